@@ -32,8 +32,8 @@ struct Tune {                    // a piece of music, as defined in a text file
     struct InstrumentPart {
         std::string name;        // name of the part
         std::string instrument;  // name of the instrument that plays the part
-        // The lowest key of the part's chords. The part's melodies begin the scale at the first
-        // tonic from this key on.
+        // The lowest key of the part's chords. In the part's melodies, the first note of the scale
+        // is the lowest tonic (such as C in C major) that is not below this key.
         int lowestNote = 60;
         double volumeDecibels = 0;        // decibels, compared with the other parts
         double stereoPan = 0;             // position between the speakers: -1 is left, 1 is right
@@ -50,7 +50,7 @@ struct Tune {                    // a piece of music, as defined in a text file
     std::vector<InstrumentPart> instrumentParts;
     std::map<std::string, TuneSection> sections;
     std::vector<std::string> sectionOrder;  // names of the sections in the order of playing
-    std::string loopSectionName;            // the section that is played again after the last one
+    std::string loopSectionName;            // after the last section, the music continues here
     // true: the last note fades away while the loop starts again. false: the end is cross-faded
     // with the start of the loop.
     bool letsLastNoteRing = false;

@@ -71,8 +71,9 @@ public:
     std::vector<TuneArrangement::TimedChord> timedChords;
 
 private:
-    // Returns the line that the part plays in this section. If it follows another part (`as`),
-    // returns that part's line. Returns null if the part pauses.
+    // Returns the notes that the part plays in this section, or null if it pauses. If the part
+    // copies another one (such as "flute as oboe" in the tune's text), returns the notes of that
+    // other part.
     const Tune::PartNotes* FindPlayedLine() {
         scaleStepsHigher = 0;
         playsChordToneBelow = false;
@@ -187,7 +188,7 @@ private:
     const Tune::InstrumentPart* part = nullptr;
     std::vector<std::vector<int>> chordKeys;  // the piano keys of each chord
     // These two are only set if the part copies the notes of another part.
-    int scaleStepsHigher = 0;          // how many steps of the musical scale it plays them higher
+    int scaleStepsHigher = 0;          // steps of the scale by which the copied notes are raised
     bool playsChordToneBelow = false;  // replaces each note by the next lower tone of the chord
 };
 
@@ -224,9 +225,10 @@ private:
             passage.AddPartNotes(p, endTime, arrangement.notes[p]);
         std::ranges::move(passage.timedChords, std::back_inserter(arrangement.timedChords));
 
-        // The synthesiser renders blocks of 64 samples. Only sections that end with a full block
-        // sound the same each time. This is needed for the cross-fade from the end of the loop to
-        // its start.
+        // The synthesiser renders blocks of 64 samples. Rounds the section's length to whole
+        // blocks, so that each section starts at the same position within a block. Only then does
+        // it sound exactly the same each time it is played, which the cross-fade from the end of
+        // the loop to its start needs.
         const double steps =
             std::round(passage.BarsToSeconds(section.lengthInBars) * sampleRate / 64);
         const double length = steps * 64 / sampleRate;
@@ -236,8 +238,9 @@ private:
 
     const Tune& tune;
     TuneArrangement arrangement;
-    // must be above 0, because a loop start of 0 means that the track does not loop
-    double currentTime = 0.04;  // seconds
+    // Start of the next section in the track, in seconds. The first section starts after a short
+    // silence, because a loop start of 0 means that the track does not loop.
+    double currentTime = 0.04;
 };
 
 }  // namespace

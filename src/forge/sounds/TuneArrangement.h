@@ -12,7 +12,7 @@ struct TuneArrangement {  // a tune as a list of notes, each with its key, start
         std::vector<int> pianoKeys;
         int bassKey = 0;  // the lowest tone of the chord, 0 to 11
     };
-    // A section of the tune at the time when it is played.
+    // One playback of a section. A section that is repeated is played several times.
     struct PlayedSection {
         std::string section;     // name of the section
         double start, duration;  // seconds

@@ -113,8 +113,9 @@ private:
         keywordsReadInSection.clear();
     }
 
-    // Reads a line of a section. If the section was copied from another one with `like`, the first
-    // line of each kind replaces the copied ones.
+    // Reads a line of a section. A section can start as a copy of an earlier one (`like`). The
+    // first line with a keyword, such as `chords` or the name of a part, then replaces what was
+    // copied for this keyword. Further lines with the same keyword continue the first one.
     void ReadSectionLine(const std::string& word, Tokenizer& line) {
         if (!section)
             throw ContentError("\"" + word +

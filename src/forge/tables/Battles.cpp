@@ -18,8 +18,9 @@ static void AddTreasureTable(const std::filesystem::path& folder, TableWriters& 
             tier = line[4];
             continue;
         }
-        // If a family of treasures has tiers, all treasures of the family share one picture. Other
-        // treasures, such as gifts of NPCs, have a picture of their own.
+        // "up" means that the treasures of this family have the tiers 1, 2, 3 and so on. They share
+        // one picture. In all other families, such as gifts of NPCs, each treasure has its own
+        // picture.
         const bool hasTiers = tier == "up";
         table.AddRow(line,
                      {id, line[0], line[2], line[3], family,

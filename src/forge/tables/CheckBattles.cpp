@@ -25,8 +25,8 @@ std::set<std::int32_t> FindPlacedEnemies(const PassGrid& room) {
     return ids;
 }
 
-// Returns whether the room contains a boss. If `isPlayer` is true, only bosses with a player's
-// equipment count, otherwise only the others.
+// Returns whether the room contains a boss of the given kind. If `isPlayer` is true, this is a boss
+// that fights with the equipment of a real player, otherwise any other boss.
 bool HasBoss(const PassGrid& room, const Monsters& monsters, bool isPlayer) {
     return std::ranges::any_of(monsters, [&](const MonsterData& row) {
         return row.IsBoss() && (row.melee == MonsterRole::PLAYERBOSS) == isPlayer &&

@@ -7,10 +7,10 @@
 
 namespace {
 
-// A command for the keyword `do` in dialogues, with the number of words that follow it.
+// A command that can follow the keyword `do` in a dialogue: a target, an action and arguments.
 struct DialogueCommand {
     std::string_view commandTarget;  // an NPC's id, or a part of the game such as "Story"
-    std::string_view commandAction;  // what the target does
+    std::string_view commandAction;  // what this NPC or part of the game does
     std::size_t argumentCount = 0;
 };
 constexpr DialogueCommand commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
@@ -34,8 +34,9 @@ bool IsKnownDialogueCommand(const std::vector<std::string>& words) {
     });
 }
 
-// The dialogue nodes with which NPCs start to speak about the current chapter of a story. The name
-// of a node consists of the NPC, the story, the room and the paragraph.
+// Some NPCs have a dialogue of their own for a certain part of a story. These are the nodes where
+// such dialogues begin. The name of a node consists of the NPC, the story, the room and the
+// paragraph.
 constexpr struct {
     std::int32_t npcId;
     const char* firstDialogueNode;

@@ -158,7 +158,7 @@ void CheckGemTable(const std::filesystem::path& folder,
         gems.Expect(knownAttributes.contains(row.k1), row, "K1",
                     "this attribute needs a row in the table Equip");
         // The icon of a gem is named "k" followed by 20 + its id. Some of these names already
-        // belong to other icons.
+        // belong to other icons, so gems cannot have the ids that lead to them.
         const std::int32_t icon = 20 + row.id;
         gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
                     "ID",

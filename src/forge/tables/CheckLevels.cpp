@@ -78,10 +78,10 @@ static void CheckMedalTable(const std::filesystem::path& folder, Faults& faults)
                   "level 6, which unlocks ranked duels, and for no other level");
 }
 
-// Checks a table of rewards. `steps` are the levels or numbers of battles that must have a reward.
-// At the steps in `picks`, the player chooses a legendary item. The shop promises that the paid
-// rewards are worth a certain percentage of their price. All values are in moon dust, and an item
-// is worth 735.
+// Checks a table of rewards. Players get a reward at each of the `steps`, which are levels or
+// numbers of battles. At the steps in `picks`, they choose a legendary item. The shop sells the
+// paid rewards for `price` and promises that they are worth `promisedPercent` of it. All values are
+// in moon dust, and a legendary item counts as 735.
 template <class Row>
 static void CheckRewardTable(CheckedTable<Row> rewards, std::int32_t Row::*step,
                              const std::vector<std::int32_t>& steps,
@@ -114,8 +114,9 @@ static std::vector<std::int32_t> NumbersInSteps(std::int32_t first, std::int32_t
 static void CheckAchievementTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<AchievementMeta> achievements(folder, "Achievement", faults);
     achievements.ExpectUniqueRowIds();
-    achievements.ExpectRowIds(
-        {1});  // row 1 is the template for titles that only a single player gets
+    // Row 1 is the template for titles that only a single player gets. Each of them is a copy of it
+    // with its own name and description.
+    achievements.ExpectRowIds({1});
     achievements.ExpectRowIds(MakeNumberRange(90, 105));
     achievements.ExpectRowIds(MakeNumberRange(200, 220));
     for (const AchievementMeta& row : achievements.rows) {

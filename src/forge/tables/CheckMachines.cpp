@@ -10,8 +10,8 @@
 
 namespace {
 
-// Finds effects, buffs, skills and other names in the file of state machines that do not exist. The
-// errors contain no location; ForEachLine adds it.
+// Finds mistakes in the file of state machines: effects, buffs, skills and other names that it
+// uses, but that do not exist. The errors contain no location; ForEachLine adds it.
 class StateMachineCheck {
 public:
     StateMachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
@@ -51,7 +51,7 @@ private:
     }
 
     void CheckAnimationEvent(Tokenizer& line) const {
-        line.Next();  // skips the time
+        line.Next();  // skips the time at which the event happens
         const std::string handler = line.Next();
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
@@ -102,7 +102,8 @@ private:
     const StateMachines machines;
     std::set<std::string> effects;  // names of all visual effects
     const StateMachine* stateMachine = nullptr;
-    bool castsHazards = false;  // whether the skill that was read last casts a hazard
+    // Whether the skill to which the current line belongs casts hazards, such as projectiles.
+    bool castsHazards = false;
 };
 
 }  // namespace

@@ -11,10 +11,12 @@ namespace {
 // An attribute that an item can increase. Its value is multiplied by a factor that depends on the
 // item's kind and on its themes, which are words in the item's line of the source file.
 struct Attribute {
-    std::string_view name;   // name of the attribute
-    int attributeKey;        // number of the attribute in the tables
-    double baseValue;        // value at level 1 of an item with the lowest quality
-    double themeFactor = 1;  // added to the factor if the attribute is a theme of the item
+    std::string_view name;  // name of the attribute
+    int attributeKey;       // number of the attribute in the tables
+    double baseValue;       // value at level 1 of an item with the lowest quality
+    // If an item has a theme with this attribute's name, this is added to the attribute's
+    // multiplier.
+    double themeFactor = 1;
 };
 constexpr Attribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
@@ -23,9 +25,10 @@ constexpr Attribute attributes[] = {
 };
 constexpr int rangeKey = 9;
 
-// A theme that adds a fixed value, whatever the quality and level of the item.
+// A theme is a word in an item's line of the source file. Themes of this kind, such as "heavy", add
+// a fixed value to an attribute, whatever the quality and level of the item.
 struct FixedAttributeBonus {
-    std::string_view name;  // name of the theme
+    std::string_view name;  // the word in the item's line
     int attributeKey;
     double value;  // value of the attribute
 };
@@ -110,9 +113,10 @@ struct EquipmentItem {
     std::vector<AttributeFactor> attributeFactors;
     std::vector<FixedAttributeBonus> fixedBonuses;
     std::string weaponType = "NONE";
-    std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
-    std::string headType = "HIDE";   // which face is visible with this head item; HIDE: none
-    std::string topType = "Normal";  // whether the item for the legs is visible with this top
+    std::string slashColour = "0";  // colour of the weapon's slash, RRGGBB
+    std::string headType = "HIDE";  // HeadType: how much of the face this head item shows
+    // TopType: when the item for the legs is visible together with this top. Normal: always.
+    std::string topType = "Normal";
 
     AttributeValues GetAttributesAtLevel(int level) const;
     void AddRowsTo(TableWriter& table) const;

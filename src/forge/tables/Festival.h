@@ -2,5 +2,5 @@
 #include "game/data/Promotion.h"
 #include "game/data/Tables.h"
 
-// Reads the current festival. Throws ContentError if `tables` does not contain one of its gifts.
+// Reads the current festival. Throws ContentError if any of its gifts is missing in `tables`.
 PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& tables);

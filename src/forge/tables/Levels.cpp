@@ -1,4 +1,5 @@
-// Creates the tables that depend on a level: what it unlocks, how strong enemies are, and rewards.
+// Creates the tables that depend on the level of the player: what it unlocks, how strong enemies
+// are, and rewards.
 #include <cmath>
 
 #include "forge/tables/TableWriter.h"

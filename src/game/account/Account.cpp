@@ -76,10 +76,12 @@ Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
 }
 
 // The status AlreadyDone means that the game server had executed this request before, and repeats
-// its response. The change is then applied as after a first response, with one exception: if the
-// player has made the same request again after a timeout, the account may have been reloaded since
-// then and already contain the change. Optimistic changes are applied even in this case, as they
-// would otherwise disappear from the screen for a moment.
+// its response. The client has missed the first response, so it applies the change now.
+//
+// There is one exception: the player has made the same request again after a timeout. The account
+// may have been reloaded between the two requests and already contain the change, so it is not
+// applied again. Optimistic changes are applied even then, as they would otherwise disappear from
+// the screen for a moment.
 bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
                              std::int64_t serverTime, const AccountChange& change) {
     const bool isSamePlayer = data.IsSignedIn(mutation->player);
@@ -104,19 +106,20 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     return isApplied;
 }
 
-// Asks the game server whether the mutation that has timed out was executed. If it was not, the
-// game server cancels it.
+// Asks the game server whether the oldest mutation, which has timed out, was executed. If it was
+// not, the game server cancels it.
 //
-// If it was executed, the player's later requests are not sent. The player made them without
-// knowing that the first one had succeeded, and could pay for something by mistake. There are two
+// If it was executed, the player's later requests are not sent. The player made them in the belief
+// that the first request had failed, and could pay for something by mistake. There are two
 // exceptions:
 //
-// If the player has made the same request again, this repetition gets the response of the executed
-// one. Only the next request with the same path can be a repetition: a player who equips a title,
-// then another one, and then the first one again wants all three changes.
-//
-// Requests whose changes are visible at once, such as equipping items, and requests that the client
-// sends by itself are always sent. They do not prevent others from being sent either.
+// - The player has made the same request again. This repetition is sent, but not executed: the game
+//   server answers with the response to the first request. Only the next request with the same path
+//   can be a repetition. For example, a player who chooses title A, then B, then A again wants all
+//   three changes.
+// - Requests whose changes are visible at once, such as equipping items, and requests that the
+//   client sends by itself are always sent. If one of them has timed out, all later requests are
+//   sent too.
 Task<RequestStatus> Account::ResolveUnconfirmedMutation() {
     if (pendingMutations.empty() || !HasNoRequestInFlight()) co_return RequestStatus::Ok;
     const CancelMutationRequest request{pendingMutations.front().requestId.deed};
@@ -230,9 +233,10 @@ Task<RequestStatus> Account::ReloadAccountOnce() {
     if (resolveStatus != RequestStatus::Ok || !data.IsSignedIn(player)) co_return resolveStatus;
     const Response<StructMe> response = co_await Query(InfoMeRequest{.appVersion = GetVersion()});
     if (!response || !data.IsSignedIn(player)) co_return response.status;
-    // If a mutation has timed out while the account was loading, this attempt counts as failed. The
-    // next attempt first asks whether the game server has executed the mutation. The player has
-    // just read that it failed, and must be notified before they see its effects.
+    // If a mutation has timed out while the account was loading, the loaded account is not used. It
+    // may contain the effects of the mutation, although the player has just read that it failed.
+    // The next attempt to load the account first asks the game server whether the mutation was
+    // executed, and tells the player.
     if (!pendingMutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
     UpdateAccountFromServer([&](StructMe& me) { me = response.data; });
     for (Reloader& part : additionalReloaders) part.Request();

@@ -29,8 +29,9 @@ class Account : public WeakRefTarget {
 public:
     explicit Account(App& app);
 
-    // Shows a toast if that fails. Signs the player out only if their token is rejected.
-    Task<Response<>> InfoMe();  // loads the account of the player who has just signed in
+    // Loads the account of the player who has just signed in. Shows a toast if this fails. Signs
+    // the player out only if the game server rejects their token.
+    Task<Response<>> InfoMe();
 
     // Replaces the client's copy of the account. Also creates `Data::me` if nobody was signed in.
     void SetAccount(const StructMe& me);
@@ -65,9 +66,10 @@ public:
         return RunDetached(app.loop, *this, RunMutation(request, change, {}));
     }
     // Like Execute, but for requests that the client sends by itself, such as one for a new
-    // achievement. If the request times out, but the game server has executed it, the player is not
-    // notified. The player's later requests are then sent as usual, while Execute would discard
-    // them.
+    // achievement. The difference matters if the request times out, but the game server has
+    // executed it. After Execute, the player is told so, and their later requests are discarded,
+    // because they made them in the belief that the first one had failed. Here the player does not
+    // know about the request, so neither happens.
     template <class Request>
     Task<Response<typename Request::Data>> ExecuteInBackground(const Request& request) {
         return RunDetached(app.loop, *this, RunMutation(request, {}, {}, true));
@@ -91,8 +93,8 @@ public:
         return pendingMutations.empty() ||
                pendingMutations.front().state == AccountMutation::SendState::Unconfirmed;
     }
-    // Returns true if no mutation is being sent or waiting to be sent. One that has timed out may
-    // still be in the queue.
+    // Returns true if no mutation is being sent or waiting to be sent. The queue may still contain
+    // a single one that has timed out, until the client knows whether it was executed.
     bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
     bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
     // Like IsSynced, but also checks the data that was added by AddDataToReload.
@@ -114,8 +116,9 @@ public:
 
 private:
     using AccountChange = std::function<void(const AccountState&)>;
-    // The response of a mutation that had timed out, although the game server has executed it. The
-    // data is a function: it passes the response to the `onLateResponse` of Execute.
+    // The response to a mutation that had timed out, but was executed by the game server. The
+    // client requests this response later. `data` is a function that passes it to `onLateResponse`
+    // of Execute.
     using LateResponse = Response<std::function<void()>>;
     struct AccountMutation {  // a request that changes the account
         enum class SendState {
@@ -138,9 +141,9 @@ private:
         bool isBackground;        // sent by the client itself; the player does not know about it
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
-        // Only set if the player has made a request again that had timed out but was executed. This
-        // mutation is the repetition. If it is never sent, this function is called and tells the
-        // player that the first request has succeeded.
+        // Only set if this mutation repeats an earlier one that had timed out, but was executed. If
+        // this mutation is never sent, the function is called: it tells the player that the earlier
+        // one has succeeded.
         std::function<void()> onSuperseded{};
     };
     using MutationIterator = std::list<AccountMutation>::iterator;

@@ -47,7 +47,8 @@ template <class T = NoData>
 struct [[nodiscard]] Response {
     RequestStatus status = RequestStatus::NoResponse;
     std::int32_t code = 0;  // status code in the game server's response; 200 is success
-    // A text or the key of a refusal. Empty if the game server did not respond.
+    // A text, or the reason of a refusal, such as "HasBought". Empty if the game server did not
+    // respond.
     std::string message;
     T data{};                     // fields that the response lacks have their default values
     std::int64_t serverTime = 0;  // when the game server responded; Unix seconds by its clock
@@ -96,8 +97,8 @@ public:
                                                      RequestAuth auth = RequestAuth::Player);
 
     // Sends a request whose response does not matter. Repeats it until the game server responds or
-    // the player signs out. Requests with the same path are sent in order. A few requests are only
-    // correct at this moment, and are therefore sent only once.
+    // the player signs out. Requests with the same path are sent in order. Requests that would be
+    // wrong later, such as "this player is busy now", are sent only once.
     template <class Request, class... Fields>
     void SendInBackground(Fields... fields) {
         const Request request{std::move(fields)...};
@@ -124,7 +125,8 @@ public:
     // Requests about another player. They show a toast if they fail.
     Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType schemeType);
     Task<Response<>> Like(int userId);
-    Task<Response<>> BeFriend(int userId, std::string encodedUid);  // after a tap on their link
+    // Called when this player has opened an invitation link that the other player has shared.
+    Task<Response<>> BeFriend(int userId, std::string encodedUid);
     Task<Response<>> Dislike(int userId);  // takes a like back, which also ends a friendship
 
     // Load a page of the friends or of another list of players, without a toast on failure.
@@ -153,7 +155,7 @@ private:
     struct RawResponse {
         RequestStatus status = RequestStatus::NoResponse;
         std::int32_t code = 0;  // status code in the response; 200 is success
-        std::string message;    // a text, or the key of a refusal
+        std::string message;    // a text, or the reason of a refusal, such as "HasBought"
         std::string body;       // the whole response as JSON
         std::int64_t serverTime = 0;
     };

@@ -8,8 +8,9 @@ inline constexpr const char* noNetworkText = "网络连接坏了……";
 // in on too many other phones since, or the account was deleted.
 constexpr int unauthorizedCode = 401;
 
-// Returns whether the game server has executed or refused the request for good. If it has refused
-// the player (signed out or banned) or is too busy, the request can be sent again later.
+// Returns whether sending the request again would be useless, because the game server has executed
+// it or will never accept it. Returns false if a later attempt can succeed: the game server did not
+// respond or was too busy, or the player is signed out or banned at the moment.
 template <class T>
 bool IsFinalResponse(const Response<T>& response) {
     constexpr int bannedCode = 403;

@@ -19,8 +19,9 @@ Task<> Reloader::LoadWithRetries() {
         if (status == RequestStatus::Refused ||
             (status == RequestStatus::Ok && state == State::Loading))
             state = State::UpToDate;
-        // Only a failed attempt is followed by a pause. If the data was requested again in the
-        // meantime, the next attempt starts at once.
+        // The state is still Loading only if the attempt has failed: a pause follows. If the data
+        // was requested again during the attempt, the state has changed, and the next attempt
+        // starts at once.
         if (state != State::Loading) continue;
 
         state = State::WaitingToRetry;

@@ -7,7 +7,7 @@
 class Reloader : public WeakRefTarget {
 public:
     enum class State {    // whether the data is up to date
-        UpToDate,         // nothing was requested since the data was loaded
+        UpToDate,         // the data is loaded, and no reload was requested since
         ReloadRequested,  // the data must be loaded; earlier responses are outdated
         Loading,          // waiting for the response
         WaitingToRetry,   // the last attempt failed; the next one follows after a pause

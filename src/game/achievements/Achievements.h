@@ -18,7 +18,7 @@ class AchievementService : public WeakRefTarget {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
 
-    // Below 0 if the player has seen more achievements than they have now.
+    // Below 0 if the player had more achievements when they last looked at them than they have now.
     int GetUnReadCount() const;  // number of achievements that the player has not seen yet
     void MarkAllRead() { readAchievementCount.Set(readAchievementCount.Get() + GetUnReadCount()); }
 

@@ -89,10 +89,11 @@ struct ImageData {  // names of the six photos in the player's profile, in order
     RECORD(ImageData, imageList)
 };
 
-// The response contains the path and the query of the URL, without the image host. The URL is valid
-// only for this player and this file, and expires after a few minutes. The client never gets the
-// keys of the storage.
-struct ImageSignRequest {  // requests a signed URL for uploading a photo
+// Requests a signed URL with which the client can upload a photo to the storage. The response
+// contains the path and the query of this URL, without the host. The URL is valid only for this
+// player and this file, and expires after a few minutes. So the client never needs the keys of the
+// storage.
+struct ImageSignRequest {
     static constexpr std::string_view path = "/api/info/me/image/sign";
     using Data = BasicClass;
     std::string fileName;  // including ".JPG"

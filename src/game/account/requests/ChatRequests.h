@@ -66,8 +66,9 @@ struct Conversation {
     std::string latestMsg;         // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // Number of the last change that moved this conversation to the top of the player's list. 0 if
-    // the app that contains the game runs the chat instead of the game server.
+    // Position in the player's list: the number of the last change that moved this conversation to
+    // the top. 0 if the chat is not run by the game server, but by the host app in which the game
+    // runs.
     std::int64_t moved = 0;
     // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
     bool isDeleted = false;
@@ -81,8 +82,8 @@ struct ChatToken {  // identifies the phone that is signed in to the chat
     RECORD(ChatToken, token)
 };
 
-// Any other phone of the player is signed out.
-struct LoginChatRequest {  // signs this phone in to the chat
+// Signs this phone in to the chat. Any other phone of the player is signed out of the chat.
+struct LoginChatRequest {
     static constexpr std::string_view path = "/api/im/login";
     using Data = ChatToken;
     std::int32_t platform = 0;  // protocol constant
@@ -134,8 +135,8 @@ struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
     std::int32_t count = 10;  // maximum number of conversations
-    bool isPinned = true;     // `isPinned` of the last conversation that was loaded
-    // `moved` of the last conversation that was loaded
+    bool isPinned = true;     // `isPinned` of the last conversation on the previous page
+    // `moved` of the last conversation on the previous page; the default requests the first page
     std::int64_t moved = std::numeric_limits<std::int64_t>::max();
     RECORD(ConversationsRequest, count, isPinned, moved)
 };
@@ -144,7 +145,8 @@ struct ReadConversationRequest {  // marks messages as read
     static constexpr std::string_view path = "/im/conversation/read";
     using Data = NoData;
     std::string conversationID;
-    std::int64_t hasReadSeq = 0;  // `seq` of the last message that was read; 0: all were read
+    // `seq` of the last message that the player has read. 0 marks all messages as read.
+    std::int64_t hasReadSeq = 0;
     RECORD(ReadConversationRequest, conversationID, hasReadSeq)
 };
 

@@ -33,7 +33,7 @@ struct GuildCreateRequest {
 };
 
 template <EndpointPath requestPath>
-struct LeaveGuildRequest {  // leaves a guild, or dissolves it
+struct LeaveGuildRequest {  // a member leaves the guild, or its leader dissolves it
     static constexpr std::string_view path = requestPath.text;
     using Data = GuildResponse;
     std::int32_t guildId = 0;
@@ -85,7 +85,7 @@ struct GuildUpdateRequest {  // changes a guild's name, announcement or image
     RECORD(GuildUpdateRequest, guildId, guildName, guildAnnounce, guildAvatar, flag, version)
 };
 
-struct GuildApplyListRequest {  // requests the next applications to join the guild
+struct GuildApplyListRequest {  // loads a page of applications to join the guild
     static constexpr std::string_view path = "/api/guild/apply/list";
     using Data = GuildAppliesResponse;
     std::int32_t guildId = 0;
@@ -126,7 +126,8 @@ struct GuildGiftRequest {  // claims a daily gift for members of a guild
 using GuildGiftFreeRequest = GuildGiftRequest<"/api/guild/gift/free">;
 using GuildGiftPaidRequest = GuildGiftRequest<"/api/guild/gift/paid">;
 
-struct GuildRewardProgressClaimRequest {  // claims moon dust for the reward progress in the guild
+// Exchanges the player's reward progress in the guild for moon dust when it has reached 100 %.
+struct GuildRewardProgressClaimRequest {
     static constexpr std::string_view path = "/api/guild/reward/claim";
     using Data = BasicClass;
     std::int32_t guildId = 0;

@@ -45,7 +45,7 @@ struct InviteCreateRequest {
 };
 
 template <EndpointPath requestPath, class ResponseData>
-struct TeamRequest {  // any request about a team that only names the team
+struct TeamRequest {  // any request about a team that needs no further data
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
     bool isP1 = false;     // whether this player has created the invitation
@@ -73,7 +73,7 @@ struct InviteBusyRequest {  // answers an invitation: this player is in a battle
 struct InviteAcceptRequest {  // joins the team of a friend who has sent an invitation
     static constexpr std::string_view path = "/api/invite/accept";
     using Data = InviteAcceptModel;
-    std::string toUserId;      // the friend who has sent the invitation, not its receiver
+    std::string toUserId;      // the sender of the invitation, to whom the player replies
     std::int32_t version = 0;  // version of the app
     std::string idInvite;      // id of the invitation
     RECORD(InviteAcceptRequest, toUserId, version, idInvite)

@@ -16,7 +16,7 @@ inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
 inline constexpr const char* imageBan = "imageBan";
 inline constexpr const char* likeMe = "likeMe";
 inline constexpr const char* friendAdded = "friendAdded";  // sent to both friends
-// There is a new chat message. Alerts players who are using another app.
+// There is a new chat message. The phone shows a notification if the player is using another app.
 inline constexpr const char* push = "push";
 inline constexpr const char* accountChanged = "accountChanged";
 inline constexpr const char* runBooked = "runBooked";
@@ -28,7 +28,7 @@ inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepte
 struct Notice {  // an event that the game server reports, or an invitation from a player
     std::int64_t number = 0;      // each notice has a higher number than the one before
     std::string key;              // kind of notice, see NoticeKey
-    std::string data;             // depends on the kind, such as an invitation's ID
+    std::string data;             // depends on `key`; for an invitation, this is its ID
     std::int32_t fromUserId = 0;  // the player who sends an invitation; 0 for other notices
     std::string fromName;         // nickname of the player who sends an invitation
     std::string extension;        // the TeamPlayMode of an invitation
@@ -58,7 +58,7 @@ struct AwaitNoticesRequest {
 };
 
 // A retry must have the same `clientMsgID`, so that the chat shows the invitation only once.
-struct SendCustomMessageRequest {  // invites a friend to a team
+struct SendCustomMessageRequest {  // invites a friend to a team by a chat message
     static constexpr std::string_view path = "/im/custom";
     using Data = NoData;
     std::string data;         // always "invite"

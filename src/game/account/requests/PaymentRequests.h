@@ -8,7 +8,8 @@
 //    (index 0 to 5), the season card or a pack.
 //
 // The client can repeat a check at any time. It gets the same response, but the goods are granted
-// only once. If the first response was lost, the client must therefore reload the account.
+// only once. So the response does not show whether the client's copy of the account already
+// contains them. If the first response was lost, the client must reload the account.
 //
 // If a check is refused with "HasBought", the payment is refunded: the player already has the
 // product, or has paid for a guild's card but is no longer in a guild. A code of 500 or more means
@@ -17,7 +18,7 @@
 struct WechatPayData {       // an order, as the payment app needs it
     std::string nonceStr;    // random text
     std::string prepayId;    // the payment platform's id of the order
-    std::string sign;        // signature
+    std::string sign;        // signature of the order, which the payment app checks
     std::string timestamp;   // Unix seconds
     std::string outTradeNo;  // number of the order
     RECORD(WechatPayData, nonceStr, prepayId, sign, timestamp, outTradeNo)
@@ -81,7 +82,7 @@ struct CheckReceiptRequest {  // grants the goods that the player has paid for
 using AppleCardCheckPayRequest = CheckReceiptRequest<"/api/pay/apple/card/check">;
 using ApplePackCheckPayRequest = CheckReceiptRequest<"/api/pay/apple/pack/check">;
 
-struct PackIsNotExistedRequest {  // succeeds if the player can still buy the pack
+struct PackIsNotExistedRequest {  // checks that the player can buy the pack now
     static constexpr std::string_view path = "/api/pack/existed";
     using Data = NoData;
     std::int32_t pack = 0;                // number of the pack
@@ -103,9 +104,10 @@ using AlipayPackPrepayRequest = PackOrderRequest<"/api/pay/alipay/pack", AlipayD
 // The numbers are the new totals, not what was added.
 struct GuildMonthlyCardPurchaseData {
     std::int64_t monthlyCardExpiredAt = 0;  // when the guild's card expires
-    std::int32_t moon = 0;                  // the buyer's moon dust
-    std::int32_t contribution = 0;          // the buyer's points for supporting the guild
-    std::int32_t rewardProgress = 0;        // the buyer's progress towards the next guild reward
+    // The following values belong to the player who has bought the card.
+    std::int32_t moon = 0;            // moon dust
+    std::int32_t contribution = 0;    // points for supporting the guild
+    std::int32_t rewardProgress = 0;  // progress towards the next guild reward, in percent
     RECORD(GuildMonthlyCardPurchaseData, monthlyCardExpiredAt, moon, contribution, rewardProgress)
 };
 
@@ -157,7 +159,7 @@ struct CheckPaymentMiniDouyinRequest {  // checks whether an order was paid, and
 struct JSReceiptClass {      // a paid order of a player who uses the game inside another app
     std::int32_t type = 0;   // kind of product
     std::int32_t index = 0;  // which product of this kind
-    std::string content;     // receipt
+    std::string content;     // the platform's proof of the payment
     RECORD(JSReceiptClass, type, index, content)
 };
 
@@ -176,7 +178,7 @@ struct DouyinPrepayRet {                              // an order, as the paymen
 struct DouyinPrepayRequest {  // orders a pack of moon dust for real money
     static constexpr std::string_view path = "/api/pay/douyin";
     using Data = DouyinPrepayRet;
-    std::int32_t index = 0;         // which pack, from 0
+    std::int32_t index = 0;         // which pack of moon dust, from 0
     std::string risk_control_info;  // data with which the platform detects fraud
     std::int32_t version = 2;       // protocol version, constant
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)

@@ -21,9 +21,10 @@ struct Guilds4PkListGetRequest {  // requests a page of the ranking in the guild
     RECORD(Guilds4PkListGetRequest, offset)
 };
 
-// `selected` is set for the members who defend the guild today. `tomorrow` is only filled if other
-// members may defend it tomorrow: because the fight against the guild has already begun, so today's
-// defenders cannot be changed, or because a chosen member has joined the guild only today.
+// `selected` is set for the members who defend the guild today. `tomorrow` is only filled if the
+// defenders can be different tomorrow. There are two possible reasons: the fight against the guild
+// has already begun, so today's defenders cannot be changed any more; or a chosen member has joined
+// the guild today, and can only defend it from tomorrow on.
 struct GuildPkDefenceResponse {          // who defends the guild in the guild war
     std::vector<GuildMember> members;    // all members of the guild
     std::vector<std::int32_t> tomorrow;  // user IDs of tomorrow's defenders
@@ -48,7 +49,8 @@ struct GuildPkReportGetRequest {  // requests a report about the guild war
 };
 
 struct GuildPkUnreadResponse {  // news about the guild war
-    std::int32_t content = 0;   // number of new attacks on the guild
+    // Number of attacks on the guild since the player last opened the guild war.
+    std::int32_t content = 0;
     RECORD(GuildPkUnreadResponse, content)
 };
 
@@ -69,7 +71,8 @@ struct GuildPkBattleResultRequest {  // reports the result of an attack in the g
     std::string token;              // from the response to GuildPkBattleStartRequest
     std::string state;              // details of the attack, a ResultStateReq as JSON
     std::string sign;               // signature from SignBattleResult
-    std::string buff;  // effects that the last defender still has, as "id:count+id:count"
+    // Debuffs that the current defender keeps for the next attack, as "id:count+id:count".
+    std::string buff;
     std::string defenseScoreDetail;  // `defenseScore`, split by defender
     RECORD(GuildPkBattleResultRequest, attackScore, defenseScore, token, state, sign, buff,
            defenseScoreDetail)
@@ -115,11 +118,11 @@ struct ResultSeasonalRankBattleRequest {  // reports the result of a ranked duel
 
 using GetSeasonalRankTaskRewardRequest = EmptyRequest<"/api/season/rank/moon/received", BasicClass>;
 
-// The response contains the amount.
+// The response contains the amount of moon dust.
 struct GetSeasonalRankMoonRewardRequest {  // claims moon dust for a number of ranked duels
     static constexpr std::string_view path = "/api/season/rank/receive/moon";
     using Data = BasicClass;
-    std::int32_t battle = 0;  // number of duels for the reward
+    std::int32_t battle = 0;  // number of duels that this reward requires
     std::int32_t type = 0;    // 0: free reward, 1: paid reward
     RECORD(GetSeasonalRankMoonRewardRequest, battle, type)
 };
@@ -129,7 +132,7 @@ struct SeasonalRankRewardReceiveRequest {  // claims a legendary item for ranked
     using Data = BasicClass;
     std::int32_t itemId = 0;      // id of the item that the player has chosen
     std::int32_t itemType = 0;    // type of the item
-    std::int32_t battle = 0;      // number of duels for the reward
+    std::int32_t battle = 0;      // number of duels that this reward requires
     std::int32_t maxVersion = 3;  // protocol version, constant
     RECORD(SeasonalRankRewardReceiveRequest, itemId, itemType, battle, maxVersion)
 };
@@ -148,7 +151,7 @@ struct GetPvpRecordsLatest10Request {
 };
 
 struct PvpRecordUnreadData {  // news about fights against the boss with this player's equipment
-    std::int32_t count = 0;   // number of new fights
+    std::int32_t count = 0;   // number of fights that the player has not seen yet
     RECORD(PvpRecordUnreadData, count)
 };
 

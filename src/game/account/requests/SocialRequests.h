@@ -12,11 +12,11 @@ using LikeRequest = PlayerRequest<"/api/like">;
 using DislikeRequest = PlayerRequest<"/api/dislike">;
 using PushRequest = PlayerRequest<"/api/push">;
 
-struct BeFriendRequest {  // likes the player who has sent a link
+struct BeFriendRequest {  // likes the player whose invitation link was opened
     static constexpr std::string_view path = "/api/befriend";
     using Data = NoData;
     std::int32_t toUserId = 0;
-    std::string encodedUid;  // the other player's id in encoded form, as in the link
+    std::string encodedUid;  // `toUserId` as the code that invitation links contain
     RECORD(BeFriendRequest, toUserId, encodedUid)
 };
 
@@ -32,7 +32,7 @@ struct StarFriendRequest {  // marks a friend as a favourite with a star
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
 struct FriendData {  // a row in a list of friends
-    // The row shows `toUser`, or `fromUser` if that is 0.
+    // The list shows the player `toUser`. If `toUser` is 0, it shows the player `fromUser`.
     std::int32_t fromUser = 0;  // user id of the player who likes
     std::int32_t toUser = 0;    // user id of the liked player
     std::int32_t isFriend = 0;  // 1 if both players like each other
@@ -161,7 +161,7 @@ struct DouyinActiveRequest {  // reports the advertisement through which the pla
 struct ReferenceActiveRequest {  // reports the link through which the player has come
     static constexpr std::string_view path = "/api/ad/reference/active";
     using Data = NoData;
-    std::string reference;  // text in that link which identifies it
+    std::string reference;  // code of the link with which the player has opened the game
     RECORD(ReferenceActiveRequest, reference)
 };
 

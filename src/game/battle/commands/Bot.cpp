@@ -142,8 +142,8 @@ static glm::vec3 FindAttackPosition(const Player& me, const Character& enemy,
             me.fighters.level->navMesh.FindPath(playerPosition, candidate);
         // the path can end in front of an obstacle
         const glm::vec3 pathEnd = path.empty() ? playerPosition : path.back();
-        // Ground this low only exists below floating enemies. The path must end on the room's
-        // floor.
+        // The path must end on the floor of the room. Enemies can float above gaps in the floor,
+        // and the ground in these gaps is lower.
         if (pathEnd.y < -0.5f) continue;
         if (glm::length(WithoutHeight(pathEnd - enemyPosition)) > maxDistance - pathEndTolerance)
             continue;
@@ -166,8 +166,9 @@ void Bot::PickTreasures(Player& me) {
         if (me.goods.CanAfford(treasureId)) return me.goods.RequestTreasure(treasureId);
 }
 
-// Returns where the bot walks: to the given NPC or chest, a red envelope, a dead companion, the
-// open door, or else to a position from which it can attack an enemy.
+// Returns where the bot walks: to `walkTarget` (an NPC or a chest) if it is set, to a red envelope
+// that can be collected in a snowball fight, to a dead companion, to the open door, or else to a
+// position from which it can attack an enemy.
 glm::vec3 Bot::ChooseWalkDestination(const Player& me, const ThreatMap& threats) const {
     if (walkTarget) return walkTarget->WorldPosition();
     if (me.snowballer)

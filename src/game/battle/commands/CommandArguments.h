@@ -55,6 +55,6 @@ private:
 
 Character& GetFighterOnPeer(const App& peer, const FighterName& fighterName);
 
-// Returns a peer's state of the battle as one line of JSON. Time and enemy numbers are taken from
-// `reference`, so that dumps of several peers can be compared.
+// Returns a peer's state of the battle as one line of JSON. To make the states of several peers
+// comparable, the time and the names of the enemies (e1, e2 and so on) are those of `reference`.
 std::string DumpBattleState(const App& peer, const App& reference);

@@ -75,7 +75,8 @@ static CommandResult RemoveEnemies(CommandArguments& arguments) {
     return {};
 }
 
-// Reads a position relative to player 1: units to the right and ahead, along the axes of the room.
+// Reads a position as distances from player 1 along the x axis (right) and the z axis (ahead) of
+// the room. The direction in which the player looks does not matter.
 static glm::vec3 ReadPosition(CommandArguments& arguments) {
     const float x = arguments.ReadFloat("a distance to the right"),
                 z = arguments.ReadFloat("a distance ahead");
@@ -136,7 +137,8 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
 }
 
 // Gives the next PlayerBoss (an enemy that fights with a real player's equipment) the equipment of
-// a player. Further arguments are items that replace the player's own, and treasures.
+// a player. Further arguments are items and treasures. The items replace those that the player
+// wears; the treasures are given to the boss as well.
 static CommandResult EquipNextPlayerBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
@@ -174,8 +176,8 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     return {};
 }
 
-// Moves a fighter to a position. The server sets the position and, for a player, also the player's
-// own client. The other peers receive it from them.
+// Moves a fighter to a position. The position is set on the server and, if the fighter is a player,
+// also on this player's own client. All other clients then receive it over the network.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighterName();
     const glm::vec3 position = ReadPosition(arguments);
@@ -192,7 +194,8 @@ static CommandResult TeleportFighter(CommandArguments& arguments) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorldPose(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
-        // A turn that takes one frame replaces any slower turn that is in progress.
+        // Turns the fighter within one frame. This ends any slower turn that is still in progress
+        // and would change the direction again.
         fighter->LookAt(position + forward, Clock::frameDuration);
         fighter->SetServerTransform();
     }
@@ -240,8 +243,9 @@ static AttackType ParseAttackType(const std::string& name) {
     throw std::runtime_error("there is no attack type " + name);
 }
 
-// Lets one fighter hit another. As with real hits, the client of a player who takes part reports
-// it; the server then accepts it regardless of distance and attack speed.
+// Lets one fighter hit another. As with real hits, a client reports the hit to the server: the
+// client of the player who is hit or, if an enemy is hit, that of the attacking player. The server
+// accepts the report regardless of distance and attack speed.
 static CommandResult ForceHit(CommandArguments& arguments) {
     static constexpr double timeout = 5;
     const FighterName attackerName = arguments.ReadFighterName(),
@@ -259,7 +263,8 @@ static CommandResult ForceHit(CommandArguments& arguments) {
     Character &attackingCharacter = GetFighterOnPeer(client, attackerName),
               &defendingCharacter = GetFighterOnPeer(client, defenderName);
     if (!CanHitDefender({attackingCharacter, defendingCharacter, type})) return {};
-    // null if the server runs elsewhere: that server then checks this hit like any other
+    // Null if the server runs in another process. That server checks the hit like a real one, while
+    // a server in this process is told to accept it.
     App* const serverPeer = arguments.peers.server;
     if (!serverPeer || serverPeer == &client) {
         attackingCharacter.ClientDamage(defendingCharacter, type);

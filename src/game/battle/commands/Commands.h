@@ -9,8 +9,8 @@ class App;
 
 // Console commands that change a running battle, for developers, designers and tests. An example is
 // `hp e1 0`; `help` lists them all. They can be entered in the developers' console, in scripts that
-// control a client, and in the files of `inspect battle`. All functions throw std::runtime_error
-// with the reason if a command fails.
+// control a client, and in scripts for `inspect battle`, a tool that plays battles without a
+// screen. All functions throw std::runtime_error with the reason if a command fails.
 
 // Runs a command on a client. Waits for the battle to start if the command needs one, and then
 // until the command is finished. Returns the text to print.

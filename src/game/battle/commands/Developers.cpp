@@ -48,7 +48,8 @@ static CommandResult GetAttributeEnemy(CommandArguments& arguments) {  // prints
     return {FormatAttributeTable("Enemy", *enemies.front()), {}};
 }
 
-static CommandResult GetAttributePlayer(CommandArguments& arguments) {  // prints their attributes
+// Prints the attributes of both players.
+static CommandResult GetAttributePlayer(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     std::string attributeText;
     if (const Player* player = FindPlayer(arguments, &Fighters::P1))

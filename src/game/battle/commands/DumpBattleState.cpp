@@ -24,7 +24,7 @@ namespace {
 
 struct BuffDump {
     std::int32_t id = 0;     // which buff: a BuffNameType
-    std::int32_t count = 0;  // how strong fire or poison still is; 1 for other buffs
+    std::int32_t count = 0;  // strength of the buffs fire and poison; 1 for all other buffs
     RECORD(BuffDump, id, count)
 };
 

@@ -44,7 +44,9 @@ private:
     void HitPlayersInArea();
     void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;
-    void ExpectHitReport(Player& player, const HitArea& area) const;  // the client must report it
+    // Called on the server when the area hits the player. The player's client must then report the
+    // hit.
+    void ExpectHitReport(Player& player, const HitArea& area) const;
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
     const double startedAt;           // time of the cast, in seconds

@@ -59,16 +59,17 @@ public:
     const Skill* GetCurrentSkill() const;
     bool IsGuarding() const;  // whether its shield protects it now
     float ScaleByAttackSpeed(float duration) const;
-    float GetSecondsSinceWindUp()
-        const;  // seconds since the wind-up began, as if the attack speed were 1
+    // Returns the seconds since the wind-up began, multiplied by the attack speed. The result can
+    // be compared with the times in Skill, which are for an attack speed of 1.
+    float GetSecondsSinceWindUp() const;
     const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
-    // attacks that this peer has seen so far
+    // Returns how many attacks of this enemy this peer has seen so far.
     std::uint32_t GetAttackCount() const { return attackCount; }
     double GetAttackStartTime() const { return attackStartedAt; }  // when the latest attack began
     Character* Target() const;  // the player whom the enemy attacks; can be null
 
-    // Returns where a dash towards the target ends. The length of the skill and obstacles can
-    // shorten it.
+    // Returns where a dash towards the target ends: after `maxDistance`, which can be behind the
+    // target, or earlier at an obstacle. Returns nothing if the dash would be too short.
     std::optional<glm::vec3> FindDashTarget(float maxDistance) const;
     // Starts a dash, leap or teleport. Called on the server, which sends it to the clients.
     void StartForcedMove(const ForcedMove& move);
@@ -116,7 +117,7 @@ private:
     double lastWalkProgressAt = 0;         // when it last made progress
 
     std::optional<ForcedMove> forcedMove;
-    glm::vec3 forcedMoveOrigin{};  // where the enemy was before
+    glm::vec3 forcedMoveOrigin{};  // where the enemy was when the forced move began
     double forcedMoveStartsAt = 0;
     bool ignoresServerPosition = false;
 

@@ -36,9 +36,9 @@ static void Damage(const ClipEventContext& context) {  // hits players in the at
     }
 }
 
-// Starts a dash. It begins after the wind-up. The full distance takes the whole attack time, or the
-// fraction of it that the argument gives; shorter dashes take less. A leap, by contrast, moves
-// during the wind-up and lands at its end.
+// Starts a dash. Unlike a leap, which lands at the end of the wind-up, a dash only begins then. A
+// dash over the skill's full distance lasts for the skill's `attackTime`. The event can have a
+// factor for this duration as its argument. Shorter dashes take less time.
 static void StartDash(const ClipEventContext& context) {
     Brain& brain = context.enemy.brain;
     const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);

@@ -15,8 +15,10 @@ public:
 
 private:
     Transform& transform;
-    double homingStartedAt = 0;   // when the loot started to fly to the player; 0 before that
-    float initialHomingFraction;  // initial fraction of the remaining distance to move per frame
+    double homingStartedAt = 0;  // when the loot started to fly to the player; 0 before that
+    // In each frame, the loot flies this fraction of the remaining distance to the player. The
+    // fraction increases later.
+    float initialHomingFraction;
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the

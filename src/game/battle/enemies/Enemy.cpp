@@ -74,7 +74,8 @@ AttackType Enemy::GetAttackType() const {
 // false report would bring the player rage, so the enemy must really have attacked or cast
 // something shortly before.
 bool Enemy::IsPlausibleHit(const HitInfo& hit) {
-    // Maximum duration of an attack in seconds, including its hazards and the delay of the report.
+    // Maximum time in seconds from the start of an attack until a client reports a hit by it.
+    // Includes the time in which the attack's hazards can still hit.
     static constexpr double maxAttackSeconds = 15;
     const double earliestAttack =
         app.loop.clock.time - maxAttackSeconds - session.GetClientLag(hit.defender.net.Owner());

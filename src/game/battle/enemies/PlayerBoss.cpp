@@ -41,7 +41,8 @@ static constexpr BossAttackData bossAttacks[] = {
     {ENEMYRANGEDEVIL3, "StaffDevil3", ArrowDevil3Boss},
 };
 
-// Returns the recorded player. Without a record the boss has no equipment.
+// Returns the player whose equipment the boss has. If the battle's data contains no such player,
+// the boss has no equipment.
 static std::shared_ptr<const StructUser> FindRecordedPlayer(const BattleData& battle) {
     const StructUser* user = battle.GetPlayerBoss();
     return user ? battle.FindParticipant(*user) : std::make_shared<StructUser>();
@@ -124,7 +125,7 @@ ProjectileId PlayerBoss::GetBossProjectileId() const {
     return std::ranges::find(bossAttacks, type, &BossAttackData::type)->projectile;
 }
 
-// Shoots at the target. With the treasure Nothung a critical shot aims at each player.
+// Shoots at the target. With the treasure Nothung, a critical attack shoots at all players at once.
 void PlayerBoss::Shoot() {
     Character* target = enemy.brain.Target();
     if (!target) return;

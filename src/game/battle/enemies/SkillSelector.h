@@ -30,6 +30,7 @@ private:
     void SelectSkill(int index);
 
     const StateMachine& stateMachine;
-    std::vector<int>
-        skillCooldowns;  // for each skill: for how many choices it is still unavailable
+    // For each skill: how many times the enemy must choose another skill before it can choose this
+    // one again.
+    std::vector<int> skillCooldowns;
 };

@@ -96,9 +96,10 @@ void ThrowSword(const ClipEventContext& context) {
     });
 }
 
-// Returns the point to which the rabbit jumps. It jumps parallel to the z axis, past the target or
-// away from it, and lands `near` or `far` units from the target's z in turn. Obstacles can shorten
-// the jump: the rabbit chooses the direction in which it lands farther from the target.
+// Returns the point to which the rabbit jumps. The jump is parallel to the z axis. It alternates
+// between two distances: the rabbit lands `near` or `far` units beside the target, measured along
+// this axis. Obstacles can shorten the jump, so the rabbit chooses the side of the target on which
+// it lands farther away.
 static glm::vec3 FindPointBeside(Enemy& rabbit, const Character& target) {
     static constexpr float near = 10, far = 14;
     const glm::vec3 from = rabbit.transform.WorldPosition(),
@@ -114,7 +115,8 @@ static glm::vec3 FindPointBeside(Enemy& rabbit, const Character& target) {
                : pointBelow;
 }
 
-// Returns the corner around the scorpion's spawn position that is farthest from the target.
+// Looks at the four corners of a rectangle around the scorpion's spawn position. Returns the corner
+// that is farthest from the target.
 static glm::vec3 FindFarthestCorner(const Enemy& scorpion, const Character& target) {
     glm::vec3 best = scorpion.spawnPosition;
     float farthest = 0;

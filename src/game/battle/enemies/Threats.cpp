@@ -91,8 +91,8 @@ private:
         }
     }
 
-    // Adds the next hit of the attack, but no later ones. During a leap or teleport the hit area is
-    // at its destination.
+    // Adds the areas of the attack's next hit to `threats`. Does nothing for the hits after that
+    // one. During a leap or teleport, the enemy hits at its destination, so the areas are there.
     void PredictNextHit(const ClipEvent& event, float hitTime) {
         if (hitTime <= attackTime) {
             previousHitTime = hitTime;
@@ -130,9 +130,11 @@ private:
     const Enemy& enemy;
     const Skill& skill;
     const StateMachine& stateMachine;
-    const float attackTime;     // seconds since the wind-up began
-    float previousHitTime = 0;  // seconds from the start of the wind-up to the last hit
-    bool hasAddedHit = false;   // whether `threats` contains the attack's next hit
+    const float attackTime;  // seconds since the wind-up began
+    // Time of the latest hit that is already over, in seconds since the wind-up began. 0 if there
+    // was none.
+    float previousHitTime = 0;
+    bool hasAddedHit = false;  // whether `threats` contains the attack's next hit
 };
 
 }  // namespace

@@ -6,8 +6,9 @@ class Enemy;
 class ActiveHazard;
 class Summon;
 
-// Players see a threat marked on the ground, and bots avoid it. It exists from the first frame of
-// an enemy's wind-up, and along the path of moving hazards.
+// Threats are marked on the ground for the players, and bots avoid them. An enemy's attack is a
+// threat from the first frame of its wind-up. A moving hazard, such as a projectile, is a threat to
+// the whole path ahead of it.
 struct Threat {  // an area that is about to be hit
     HitArea area;
     AttackOrigin origin;  // `area` is relative to this position and direction

@@ -24,8 +24,9 @@ public:
     void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
     void Death(bool isDead);                   // starts or ends the death animation of an enemy
     void Mount(int type) { Set("mount", static_cast<float>(type)); }  // selects riding animations
-    // Events of the clip that fades out must be ignored.
-    bool IsInterruptedTransition() const;  // whether an interrupted attack is fading out
+    // Returns whether an interrupted attack is fading out. Its clip still sends events, which must
+    // be ignored.
+    bool IsInterruptedTransition() const;
 
     // For players and the player boss, which attacks like a player:
     void Attack(bool isAttacking);  // each call with true restarts the clip
@@ -53,9 +54,9 @@ public:
     void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);  // strike on or off
     // True during the wind-up and the strike of any skill.
     void SetAttacking(bool isOn) { Set("attacking", isOn); }
-    // Set the speed of these animations, so that they take this time in seconds.
-    void AttackEnemyPreMultiplier(float preAttackTime);  // duration of the wind-up
-    void AttackEnemyIngMultiplier(float attackTime);     // duration of the strike
+    // These functions change the playback speed of an animation.
+    void AttackEnemyPreMultiplier(float preAttackTime);  // makes the wind-up take this many seconds
+    void AttackEnemyIngMultiplier(float attackTime);     // makes the strike take this many seconds
 
 private:
     void Set(std::string_view parameter, float value);

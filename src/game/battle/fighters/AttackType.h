@@ -13,8 +13,8 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 
 // Properties that all hits of an attack type share.
 struct AttackTraits {
-    bool isSummonAttack = false,
-         isPetAttack = false;    // started automatically, not by the fighter: gives no rage
+    // Hits by summons and pets give the fighter no rage, because they attack by themselves.
+    bool isSummonAttack = false, isPetAttack = false;
     bool isUnblockable = false;  // ignores invincibility, shields and protective treasures
     bool ignoresDefence = false;
     bool isMeleeAttack = false, isStaffAttack = false;

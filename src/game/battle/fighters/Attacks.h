@@ -30,14 +30,16 @@ public:
     bool CountProjectileIfAllowed(ProjectileId id);
 
 private:
-    // `roll` is a random number from 1 to 100; up to the critical chance, the attack is critical.
+    // `roll` is a random number from 1 to 100. The attack is critical if `roll` is not higher than
+    // the critical chance in percent.
     AttackType GetAttackTypeForRoll(int roll, float chance, const AttackContext& context) const;
     // On the server: returns whether `roll` can result in the type that the client has reported.
     bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
-    void FinalAttack(NetId target, AttackType type);  // starts an attack whose type is decided
+    // Starts an attack after its type was chosen, such as normal or critical.
+    void FinalAttack(NetId target, AttackType type);
     void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);
@@ -54,9 +56,11 @@ private:
 
     struct OngoingAttack {
         AttackType type{};
-        double minAttackDuration =
-            0;  // minimum duration of this attack, including the pause after a hit
-        // On the server: each enemy can be hit once, and the number of projectiles is limited.
+        // Seconds before the next attack can begin: the time until this attack hits, and a short
+        // pause after the hit.
+        double minAttackDuration = 0;
+        // Only used on the server: the enemies that this attack has hit, as it can hit each of them
+        // only once, and the number of its projectiles, which is limited.
         std::vector<NetId> hitTargetIds{};
         std::size_t projectileCount = 0;
     };
@@ -69,7 +73,7 @@ private:
     // On the server: attacks with the random number `criticalRoll` are only accepted from this time
     // on. As each attack needs a new number, players cannot attack faster than their weapon allows.
     double criticalRollValidFrom = 0;
-    double nextCriticalRollValidFrom = 0;  // the same for the random number of the next attack
+    double nextCriticalRollValidFrom = 0;  // earliest time for the next random number
 
     // Critical chance now and before its last change, which the player's client may not know yet.
     float criticalChance = 0, previousCriticalChance = 0;

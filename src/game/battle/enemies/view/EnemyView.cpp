@@ -158,8 +158,9 @@ void EnemyView::ShowSlash(int slashType) {
     slash->Show(slashType, reach, enemy.attribute.final.attackSpeed);
 }
 
-// Returns the scale at which an effect covers the hazard's area. At scale 1, effects of projectiles
-// are 1 unit wide. All other effects then cover the warning zone in their own definition.
+// Returns the scale at which an effect covers the hazard's area. Effects of projectiles are 1 unit
+// wide at scale 1. Each other effect defines a warning zone, which is the area that it covers at
+// scale 1.
 static float GetEffectScale(const Effect& effect, const Hazard& hazard) {
     if (hazard.isProjectile) return 2 * hazard.hitAreas.front().radiusOrLength;
     const bool isRound = !effect.zones.empty() && effect.zones.front().kind == WarningZone::Circle;
@@ -179,9 +180,9 @@ static void PlayHazardSounds(const Enemy& enemy, ActiveHazard& activeHazard) {
             });
 }
 
-// Plays the effect that remains on the ground after the first hit. If the hazard hits again later,
-// the effect stays until the hazard ends, and then shrinks. A hazard can end early because its
-// caster has died.
+// Plays the effect that remains on the ground after the first hit. If the hazard can hit several
+// times, the effect stays as long as the hazard exists, and then shrinks. This can be earlier than
+// planned, because a hazard also ends when its caster dies.
 static void PlayLingeringHazardEffects(ActiveHazard& activeHazard) {
     static constexpr double shrinkSeconds = 0.5;
     const Hazard& hazard = activeHazard.hazard;

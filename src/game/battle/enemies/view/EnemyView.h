@@ -28,7 +28,9 @@ private:
     void ShowSlash(int slashType);
     void MoveDestinationEffect(const ForcedMove& forcedMove);
     void ShowHazard(ActiveHazard& activeHazard);
-    std::string ResolveEffectName(const std::string& effect) const;  // adds the enemy's suffix
+    // Some effects only exist in versions for certain enemies, such as NAME1 and NAME2. Returns the
+    // name of this enemy's version, or `effect` if there is one for all enemies.
+    std::string ResolveEffectName(const std::string& effect) const;
 
     Enemy& enemy;
     const EnemyAppearance& appearance;
@@ -36,9 +38,13 @@ private:
     WeakRef<RunningEffect> destinationEffect;           // marks where it reappears after a teleport
     bool hasAttackSound = false;                        // whether the attack has started a sound
     bool isHealthBarShown = true;
-    std::string lastSharedSound;  // sound that other enemies do not repeat at the same time
+    // The last sound that this enemy has played for a group of enemies. If the others want to play
+    // the same sound at almost the same time, they skip it.
+    std::string lastSharedSound;
     double lastSharedSoundAt = 0;
     WeakRef<Slash> slash;  // visual trail of its weapon
     glm::vec3 slashColour;
-    std::map<std::string, std::size_t> soundPlayCounts;  // how often each list of sounds was played
+    // How often this enemy has played a sound from each list. The sounds of a list are played in
+    // turn.
+    std::map<std::string, std::size_t> soundPlayCounts;
 };
