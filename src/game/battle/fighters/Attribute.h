@@ -29,5 +29,5 @@ public:
     void SetReceivedAttributes(const Values& received);
 
     Values original, final;       // without and with all bonuses
-    Event<> attributesRefreshed;  // emitted on the server and on clients after `final` has changed
+    Event<> attributesRefreshed;  // emitted on the server and on clients when attributes change
 };

@@ -15,5 +15,5 @@ struct BattleUserState {
     TreasureState treasures;
     GoodsState goods;               // treasures that the player can still take without a fight
     HitReportTrust hitReportTrust;  // how far the server trusts the client to report all hits
-    std::int32_t indexPass = 0;     // index of the room that the player was in
+    std::int32_t indexPass = 0;     // index of the room in which the player left the battle
 };

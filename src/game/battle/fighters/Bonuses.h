@@ -10,7 +10,7 @@
 struct Bonus {  // changes to a fighter's attributes by a treasure, a buff or rage
     // Fractions of the original value: 0.3 adds 30 %.
     float HPMax = 0, attack = 0;
-    float weapon = 0;  // changes the factor by which the weapon multiplies damage
+    float weapon = 0;  // 0.3 raises the factor by which the weapon multiplies damage by 30 %
     float defense = 0;
     float speed = 0, attackRange = 0, petAttackMultiplier = 0;
     // Absolute amounts that are added to the original value.
@@ -31,7 +31,7 @@ enum class BonusSourceKind { Loot, Rage, Buff, Treasure, ConsoleCommand };
 struct BonusSource {
     BonusSourceKind kind{};
     std::int32_t id = 0;        // id of the buff or treasure
-    std::uint64_t giverId = 0;  // 1 if the companion's treasure gives the bonus, otherwise 0
+    std::uint64_t giverId = 0;  // whose treasure gives the bonus; 0: the fighter's, 1: companion's
     auto operator<=>(const BonusSource&) const = default;
 };
 

@@ -17,7 +17,9 @@
 static constexpr double despawnDelay = 1;
 // Seconds without a new position after which a fighter is shown standing.
 static constexpr double walkTimeout = 0.4;
-static constexpr double knockbackSyncDelay = 0.1;  // seconds, in addition to the round-trip time
+// After a knockback, a fighter that another peer controls ignores its published position for the
+// round-trip time and these seconds, because the old position can still be published.
+static constexpr double knockbackSyncDelay = 0.1;
 
 Character::Character(Object& object, const MonsterData* kind)
     : BaseNetwork(object),

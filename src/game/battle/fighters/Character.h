@@ -104,7 +104,8 @@ public:
     Throttle hitReportThrottle;       // limits how often hits on this fighter can be reported
     NetId targetNetId = 0;            // the fighter that this one attacks; 0 for none
     Property<bool> isOffscreen;       // on the server: true for a boss until players have seen it
-    // Damage that a waiting boss has taken by hits that do not make it start the fight.
+    // Damage by the thunder of a treasure. Unlike other damage, it does not make a waiting boss
+    // start the fight.
     std::int32_t damageTakenBeforeBossFight = 0;
     WeaponType weaponType{};  // stays at sword until the equipment is known
 

@@ -19,5 +19,5 @@ double GetHitPauseSeconds(AttackType type);
 
 std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 
-// Called once per hit on each peer.
-void OnHitReaction(const HitInfo& hit);  // pushes the defender back and pauses the attacker briefly
+// Pushes the defender back and pauses the attacker briefly. Called once per hit on each peer.
+void OnHitReaction(const HitInfo& hit);

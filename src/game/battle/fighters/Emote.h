@@ -21,14 +21,14 @@ public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // Called on the player's own client. Returns false if the player cannot make a gesture now.
-    // Does not start gestures with toys: if the result is true, ToyNet starts them.
-    bool CheckClient(EmoteType gesture);  // starts a gesture if that is possible now
+    // Starts a gesture on the player's own client. Returns false if that is not possible now.
+    // Gestures with toys are only checked: if the result is true, ToyNet starts them.
+    bool CheckClient(EmoteType gesture);
 
     // Only for clients. These functions show the change on this client, and do not notify others.
     void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);  // starts a gesture
     void StopClient();                                                // ends the current gesture
-    void CancelAsEasyCancel();  // ends the gesture unless the player still cannot move
+    void CancelAsEasyCancel();  // ends the gesture if the player is already allowed to move again
 
     Property<EmoteType> type{EmoteType::NONE};  // the current gesture
 

@@ -28,8 +28,8 @@ public:
     void RemovePlayer(Player& player);
     Player* Me() const;  // this client's player; null on a dedicated server and while disconnected
     Player* Friend() const;  // the other player of the battle
-    // Returns the players whose hits this peer checks: a client its own player, a dedicated server
-    // all players.
+    // Returns the players for whom this peer detects whether attacks hit them. A client only does
+    // this for its own player, a dedicated server for all players.
     std::vector<Player*> GetPlayersToHitTest() const;
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // in the order in which they spawned
@@ -48,8 +48,9 @@ public:
     // On the server: enemies stand still until a story dialogue is over.
     bool areEnemiesPaused = false;
 
-    // Set on the server by the console command that removes all enemies. Without it, the players
-    // would win the room at once. Reset when the next enemy dies or the room ends.
+    // If true, the room counts as having a live enemy even if it has none. The console command that
+    // removes all enemies sets this on the server, so that the players do not win the room at once.
+    // Reset when the next enemy dies or the room ends.
     bool isEnemyAboutToSpawn = false;
     // Set by console commands: a bot controls the client's player instead of the joystick.
     bool isBotControlled = false;
@@ -58,7 +59,7 @@ public:
     // it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
     Event<Projectile&> projectileSpawned;  // only emitted on clients
-    Event<Object&> coinDropped;            // only emitted on clients
+    Event<Object&> coinDropped;            // with the new coin; only emitted on clients
     Event<> roomCleared;                   // the last enemy of the room has died
 
     Event<Player&> playerEntered;           // this client's player has been added to the battle

@@ -5,9 +5,9 @@
 class Character;
 class Player;
 
-// A firework that a player throws. It flies to the position that the other player had, and leaves a
-// cloud there that hurts the other player. Each peer has its own copy; its object must have a
-// Transform.
+// A firework that a player throws. It flies to the position that the other player had at the moment
+// of the throw, and leaves a cloud there that hurts the other player. Each peer has its own copy;
+// its object must have a Transform.
 class Firework final : public Component {
 public:
     Firework(Object& object, Player& fireworkThrower, glm::vec3 targetPosition);

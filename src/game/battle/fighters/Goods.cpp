@@ -61,8 +61,8 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
     const auto requested = std::ranges::find(state.left, id);
     if (requested == state.left.end() || !CanAfford(id)) {
         if (!state.left.empty())
-            // Only logged while goods are left: there are none if the player has just left the
-            // room, and then the request is not an error.
+            // Not logged if the list is empty: then the player has just gone to another room, and
+            // a late request is not an error.
             InvalidPickLog::LogInvalidPickOnceAMinute(app);
         return GoodsClientRpc(state);
     }

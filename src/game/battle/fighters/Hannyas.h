@@ -13,7 +13,7 @@ public:
     Hannyas(Object& object, Character& owner);  // adds the masks that circle around `owner`
     void Update() override;
 
-    std::size_t GetMaskCount() const;  // 0 without the treasure
+    std::size_t GetMaskCount() const;  // 0 without the treasure AngryMasks
     float GetMaskSize() const;         // diameter of a mask in units
     glm::vec3 GetMaskPosition(std::size_t maskIndex) const;
     // degrees; each mask looks in the direction of its movement

@@ -40,7 +40,7 @@ bool IsInSector(const AttackOrigin& attacker, const Character& defender, float a
 // Returns whether the attacker is behind the defender. Players must be within 45 degrees to each
 // side of the line straight behind the defender, attacking enemies within 90 degrees.
 bool IsAttackerBehindDefender(const Character& attacker, const Character& defender);
-// Returns the same, but always allows 90 degrees to each side.
+// Returns whether the attacker is behind the defender, always allowing 90 degrees to each side.
 bool IsAttackerInRearHalf(const Character& attacker, const Character& defender);
 
 bool IsWithinDistance(glm::vec3 offset, float distance);
@@ -48,6 +48,6 @@ bool IsWithinDistance(glm::vec3 offset, float distance);
 // Returns the point at a distance from `self` towards `target`, at the height of `self`.
 glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
-// Returns the yaw at which an object at `start` faces `end`, if the front of its model is on the
-// left (at negative x).
+// Returns the yaw at which an object at `start` faces `end`. Only for models that face negative x
+// at a yaw of 0.
 float GetYawFromTo(glm::vec3 start, glm::vec3 end);

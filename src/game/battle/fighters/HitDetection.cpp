@@ -26,7 +26,9 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
 }
 
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
-    static constexpr float margin = 0.2f;  // units cut off the hit area for remote players
+    // The server makes hit areas smaller by these units when it checks a hit on a player, because
+    // it does not know the player's exact position.
+    static constexpr float margin = 0.2f;
     const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
     return IsInHitArea(isCheckingRemotePlayer ? area.WidenedBy(-margin) : area, origin, defender);
 }

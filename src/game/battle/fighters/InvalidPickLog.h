@@ -2,9 +2,9 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// A faulty client could request such treasures all the time, so at most one message per minute is
-// logged.
-struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
+// Logs when a client requests a treasure that it was not offered. Logs at most one message per
+// minute, because a faulty client could send such requests all the time.
+struct InvalidPickLog {
     static void LogInvalidPickOnceAMinute(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();

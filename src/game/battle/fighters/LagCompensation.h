@@ -54,9 +54,10 @@ private:
 // interruption they may cover a long distance at once, but time spent standing cannot be saved up.
 class WalkTimeLimiter {
 public:
-    // A client reports a movement that takes `seconds` of walking. Returns how many of them the
-    // player can have walked since the last report, and marks them as used. `lag`: seconds by which
-    // the messages of the client are delayed.
+    // Called when a client reports a movement that takes `seconds` of walking. Returns for how many
+    // of these seconds the player can really have walked since the previous movement. This time is
+    // then no longer available for later movements. `lag`: seconds by which the messages of the
+    // client are delayed.
     double LimitWalkSeconds(double seconds, double now, double lag) {
         walkTimeUsedUntil = std::max(walkTimeUsedUntil, now - maxJitterSeconds - lag);
         const double granted = std::min(seconds, now - walkTimeUsedUntil);
@@ -65,10 +66,9 @@ public:
     }
 
 private:
-    // Network delay that is tolerated in addition to `lag`, because it is normal on bad
-    // connections.
-    static constexpr double maxJitterSeconds = 1;
-    // The player can only use the time after this moment for further movements.
+    static constexpr double maxJitterSeconds =
+        1;  // seconds of delay that are normal on a bad connection
+    // The movements so far have used up the walking time until this moment.
     double walkTimeUsedUntil = -maxJitterSeconds;
 };
 

@@ -46,8 +46,8 @@ struct DamageNetworkData {
 
 struct BuffState {
     std::int32_t id = 0;       // BuffNameType
-    std::int32_t count = 0;    // how strong fire or poison still is; 1 for other buffs
-    std::uint64_t caster = 0;  // network id of the fighter who caused it
+    std::int32_t count = 0;    // fire: damage of the next burn; poison: amount of poison
+    std::uint64_t caster = 0;  // network id of the fighter who caused the buff
     RECORD(BuffState, id, count, caster)
     bool operator==(const BuffState&) const = default;
 };

@@ -33,8 +33,9 @@ static bool HasKnownStyles(const StructAvatar& avatar) {
            IsValidStyleNumber(ChangeLookData::skinColor, avatar.skinColor);
 }
 
-// Returns the number of the face model that fits a head item, or nothing if the head item hides the
-// face. Faces from 10 on have special hair that fits under the item.
+// Returns the number of the face model, which includes the hair, or nothing if the head item hides
+// the face. `hair` is the player's own hairstyle. Some head items need a face model with other hair
+// that fits under them: these models have numbers from 10 on.
 static std::optional<std::int32_t> GetFaceNumber(HeadType head, std::int32_t hair) {
     if (head == HeadType::HIDE) return std::nullopt;
     if (head == HeadType::SHOW) return hair;

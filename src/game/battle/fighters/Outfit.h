@@ -8,7 +8,7 @@
 
 struct EquippedItems {
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // item ids; 0: none
-    HeadType headType{};  // which face is visible with the head item
+    HeadType headType{};  // how much of the face and hair the head item leaves visible
     TopType topType{};    // whether the top item hides the trousers or skirt
     WeaponType weaponType{};
 };
@@ -26,7 +26,7 @@ struct OutfitOptions {
     bool forceShowFace = false;  // shows the avatar's face and hair instead of the head item
     // For portraits. Some top items hide the trousers or skirt, except in portraits.
     bool inPortraitMode = false;
-    std::string variant;  // selects other models of some items, such as "Doctor"
+    std::string variant;  // suffix of model names: "Doctor" selects a doctor's clothes
 };
 
 // Without an avatar, only the equipment is shown. Returns nothing if the avatar has a style or

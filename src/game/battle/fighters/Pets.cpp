@@ -20,9 +20,11 @@ using enum ProjectileId;
 // How each type of pet attacks. Pets with an attackInterval of 0 attack only when other code makes
 // them.
 struct PetTypeData {
-    const char* model;               // name of the model and of its state machine
-    std::int32_t treasureId = 0;     // id of the treasure that gives this pet; 0 for none
-    float attackInterval = 0;        // seconds at a pet attack speed of 1; 0: never by itself
+    const char* model;            // name of the model and of its state machine
+    std::int32_t treasureId = 0;  // id of the treasure that gives this pet; 0 for none
+    // Seconds between two attacks if the owner's pet attack speed is 1. 0: the pet never attacks on
+    // its own.
+    float attackInterval = 0;
     float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
     // Maximum distance to the target in units; 0: the attack needs no target.
     float targetRange = 0;
@@ -67,8 +69,9 @@ static const PetTypeData& GetPetTypeData(PetType type) {
     return petTypes[static_cast<std::size_t>(type)];
 }
 
-// Returns the offset of a pet from its owner. The pets form a ring that is open away from the
-// camera for players, and towards the camera for the boss. Every eight pets, a larger ring begins.
+// Returns the offset of a pet from its owner. Eight pets form a ring around the owner, and further
+// pets form larger rings. The rings have a gap: behind a player as seen from the camera, in front
+// of a boss.
 static glm::vec3 GetPetOffset(std::size_t index, bool isBoss) {
     const float radius = isBoss ? 4.25f : 2.5f, firstAngle = isBoss ? 18 : 15,
                 angleStep = isBoss ? 36 : 30;
@@ -208,7 +211,8 @@ void Pets::OnDespawn() {
     listPets.clear();
 }
 
-// Adds pets that are missing. Pets are never removed during a battle.
+// Adds the pets that the owner's equipment and treasures provide and that do not exist yet. Pets
+// are never removed during a battle.
 void Pets::AddMissingPets() {
     std::vector<PetType> expectedPets = equipmentPets;
     for (const std::int32_t id : treasures.state.treasureList)

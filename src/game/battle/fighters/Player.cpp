@@ -78,7 +78,8 @@ void Player::InitAttribute() {
     ApplyEquipmentAbilities();
 }
 
-// Puts the player on the animal that their equipment provides, if any.
+// Puts the player on the mount that their equipment provides, if any. Mounts are the only abilities
+// of equipment that are applied here.
 void Player::ApplyEquipmentAbilities() {
     if (fighters.role.IsLocalOrRemoteServer() || !fighters.data.Kind().hasEquipmentAbilities)
         return;
@@ -140,7 +141,8 @@ NetId Player::FoundEnemy() {
     return targetNetId;
 }
 
-// Handles walking and stopping. The class Attacks handles attacks, because they need a target.
+// Plays the animation for the player's current action if it is walking or standing. The class
+// Attacks handles attacks, because they need a target.
 void Player::FinalAction(PlayerActionTypeClient action) {
     if (action == PlayerActionTypeClient::ATTACK ||
         action == PlayerActionTypeClient::ATTACKCOMPLETE)
@@ -199,7 +201,9 @@ static glm::vec3 GetPointOnPath(glm::vec3 from, const std::vector<glm::vec3>& pa
 // possible.
 std::vector<glm::vec3> Player::FindPathTo(glm::vec3 from,
                                           const TransformNetworkData& destination) const {
-    static constexpr float tolerance = 0.3f;  // units; positions are sent in tenths of a unit
+    // Maximum distance in units between the end of a path and the destination. They can differ
+    // because positions are sent in tenths of a unit.
+    static constexpr float tolerance = 0.3f;
     const glm::vec3 to(static_cast<float>(destination.x) * 0.1f, from.y,
                        static_cast<float>(destination.z) * 0.1f);
     const NavMesh& navMesh = fighters.level->navMesh;

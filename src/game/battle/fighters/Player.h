@@ -36,8 +36,9 @@ public:
 
     Player* Companion() const;  // the other player; null while disconnected
 
-    // Called each frame on the user's own client. `joystick` is the direction in x and z.
-    void SkillMoveOrAttack(glm::vec3 joystick);  // walks, or attacks if the joystick is released
+    // Makes the player walk in the direction of the joystick (x and z), or attack if the joystick
+    // is released. Called each frame on the user's own client.
+    void SkillMoveOrAttack(glm::vec3 joystick);
 
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
     NetId enemyNearest = 0;  // the interface points at this enemy
@@ -54,8 +55,8 @@ public:
     // there is none.
     void EndSetPosition();
 
-    // On the server: saves the state when the player leaves, and restores it before the user's next
-    // player object spawns.
+    // On the server: returns the state of a player who leaves. If the user rejoins the battle,
+    // RestoreUserState applies it to the new player object before that object spawns.
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
@@ -89,7 +90,8 @@ private:
     std::vector<glm::vec3> FindPathTo(glm::vec3 from,
                                       const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
-    // Starts the animation for walking or standing. Attacks are animated elsewhere.
+    // Plays the animation for `action` if it is walking or standing. The class Attacks handles
+    // attacks.
     void FinalAction(PlayerActionTypeClient action);
 
     // On the server: the last position that the client has reported. The server moves the player

@@ -21,7 +21,7 @@ ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaB
 
 struct ProjectileData {
     ProjectileId id{};
-    const char* path = "";  // name of the effect; the effect at its end has the suffix "Hit"
+    const char* path = "";  // name of the flight effect; the effect of the impact is path + "Hit"
     float moveSpeed = 0, turnSpeed = 0;
     float scale = 1;  // size of the effect, which is 1 unit wide at scale 1
     AttackType attackType{};
@@ -67,5 +67,6 @@ private:
     const double flightEndsAt;
     const bool isSnowball;
     bool isFlying = true;
-    std::map<NetId, double> fatigueMap;  // until when a piercing projectile cannot hit each fighter
+    // Fighters that a piercing projectile has hit, and the time from which it can hit them again.
+    std::map<NetId, double> fatigueMap;
 };

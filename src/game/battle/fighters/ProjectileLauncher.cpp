@@ -67,8 +67,8 @@ void ProjectileLauncher::LaunchProjectile(const ProjectileLaunch& launch) {
                                    now + Projectile::GetMaxFlightSeconds(data) + maxReportDelay});
 }
 
-// Returns whether a projectile in flight can have caused the reported hit. Each projectile can hit
-// only once.
+// Returns whether a projectile in flight can have caused the reported hit. That projectile is then
+// removed from the list, so that it cannot justify a second hit.
 bool ProjectileLauncher::IsPlausibleHit(const HitInfo& hit) {
     const double now = app.loop.clock.time, lag = session.GetClientLag(net.Owner());
     const auto projectile =

@@ -53,7 +53,7 @@ void Snowballer::DropEnvelope(glm::vec2 position) {
             return envelope.Set({++droppedEnvelopeCount, position.x, position.y});
 }
 
-// Picks up one envelope, the latest first. If the server refuses, the envelope appears again.
+// Picks up one of the envelopes within reach. If the server refuses, the envelope appears again.
 void Snowballer::PickUpNearbyEnvelope() {
     for (int i = maxEnvelopes - 1; i >= 0; --i) {
         const Envelope& envelope = visibleEnvelopes[i].Get();
@@ -186,8 +186,8 @@ void Snowballer::LaunchFirework(glm::vec3 from, glm::vec3 to) {
     fireworkLaunched.Emit(firework);
 }
 
-// Throws a cat to the mirrored position on the other half of the field. Throws from near the middle
-// are shorter.
+// Throws a cat to the mirrored position on the other half of the field. So the nearer the thrower
+// is to the centre line, the shorter the throw.
 void Snowballer::ThrowCat(glm::vec3 from) {
     constexpr float centreLineZ = -12, speed = 14;
     constexpr double minFlightSeconds = 0.3;

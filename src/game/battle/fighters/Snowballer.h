@@ -11,7 +11,7 @@ enum class ProjectileId : std::int32_t;
 class Player;
 
 struct Envelope {             // a red envelope on the ground that only one player can pick up
-    std::int32_t number = 0;  // counts the envelopes of this player from 1; 0: there is no envelope
+    std::int32_t number = 0;  // serial number of the envelope, from 1; 0: there is no envelope
     float x = 0, z = 0;
     RECORD(Envelope, number, x, z)
     bool operator==(const Envelope&) const = default;
@@ -31,7 +31,8 @@ struct Throw {  // one throw in a snowball fight, as the thrower's client has se
 struct CatThrow {
     glm::vec3 startPosition, targetPosition;
     double flightSeconds;
-    static constexpr double secondsBeforeSpin = 1, spinSeconds = 1.6;  // of the cat
+    static constexpr double secondsBeforeSpin = 1;  // from the cat's landing until it spins
+    static constexpr double spinSeconds = 1.6;      // duration of the spin
 };
 
 // The state and actions of a player in a snowball fight: the player waits for the countdown, picks
@@ -56,9 +57,10 @@ public:
     void DropEnvelope(glm::vec2 position);  // server only: puts an envelope on the ground
     // envelopes picked up so far, including those that the server has not confirmed yet
     std::int32_t GetPickedEnvelopeCount() const;
-    // Number of picked up envelopes that the server has confirmed. Must be declared after
-    // `serverEnvelopes`, so that clients receive it later; otherwise they would count the latest
-    // envelope twice.
+    // Number of picked up envelopes that the server has confirmed. Clients add the envelopes that
+    // are still in `serverEnvelopes` although the player has picked them up. They receive variables
+    // in the order of declaration, so this one must be declared after `serverEnvelopes`: otherwise
+    // they would briefly count a confirmed envelope twice.
     NetVariable<std::int32_t> confirmedEnvelopeCount{*this};
     HongbaoType GetAbilityAt(std::int32_t index) const;
     HongbaoType GetNextAbility() const;  // ability of the next throw; NONE for a normal snowball

@@ -12,7 +12,7 @@ class Character;
 
 // The message that makes clients create a summon: its name, position and target.
 struct SummonRequest {
-    std::string name;  // of its script and visual effect
+    std::string name;  // name of the summon's script and of its visual effect
     NetId target = 0;
     float x = 0, z = 0, yaw = 0;
     RECORD(SummonRequest, name, target, x, z, yaw)
@@ -26,8 +26,9 @@ using SummonScript = Task<> (*)(Summon&);
 SummonScript FindSummonScript(std::string_view name);
 
 // An effect that treasures, pets and suits create for a fighter, such as an egg, a wave or a giant
-// sword. Each peer runs the script with its name; damage is applied only once. Views are child
-// objects. The object is destroyed after the script has ended and all children are gone.
+// sword. Each peer runs the script that has the summon's name; damage is applied only once. The
+// visual effects are child objects. The summon's object is destroyed after the script has ended and
+// all children are gone.
 class Summon final : public Component {
 public:
     // The object must already have its Transform.
@@ -61,10 +62,10 @@ public:
     float size = 1;         // scale of the visual effect
     float beamLength = 0;   // units; 0 for summons without a beam
     int petCloudIndex = 0;  // selects the sound of a pet's cloud; the first cloud has index 0
-    std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
-    float firstHitTime = 0;
+    std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
+    float firstHitTime = 0;            // seconds from the start of the summon to its first hit
     bool IsOver() const { return isOver; }
-    Event<> effectRestartRequested;            // the visual effect starts again
+    Event<> effectRestartRequested;            // the summon's visual effect must start again
     Event<const std::string&> soundRequested;  // name of the sound
     Event<> screenShakeRequested;              // shakes the screen of the owner's client
     Event<double> hitPauseRequested;  // the effect pauses for this number of seconds after a hit

@@ -7,7 +7,8 @@
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
 
-static constexpr double minInterval = 0.5;  // minimum seconds between two messages, on average
+// Minimum seconds between messages on average; short bursts are allowed.
+static constexpr double minInterval = 0.5;
 
 static constexpr std::string_view largePrefix = "<size=200%>", largeSuffix = "</size>";
 

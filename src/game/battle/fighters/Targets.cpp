@@ -29,7 +29,8 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
-// Finds the nearest of several candidates that is not farther away than `minDistance`.
+// Finds the nearest of several candidates. `minDistance` is the search radius: fighters who are
+// completely outside it are ignored.
 class NearestTargetSearch {
 public:
     NearestTargetSearch(const Character& searcher, float minDistance)

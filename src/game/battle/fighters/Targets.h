@@ -11,19 +11,21 @@ std::vector<Character*> GetFoes(const Character& fighter);
 std::vector<Character*> GetAllies(const Character& fighter);
 
 // Functions that choose the target of a fighter. They return its network id, or 0 if there is none.
-// Fighters are checked in the order of their lists.
+// If several fighters are equally suitable, their order in `Fighters::listEnemy` or
+// `Fighters::listPlayer` decides.
 
 constexpr float unlimitedRange = 1000;  // units; larger than any room
 
-// Return the nearest enemy or player. `minDistance` is the maximum distance: the search starts with
-// it and lowers it to the distance of the nearest fighter so far. Large fighters are preferred: a
-// candidate replaces the previous choice even if it is farther away by less than its own radius.
-std::uint64_t FoundEnemy(const Character& player, float minDistance);         // nearest enemy
-std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);  // nearest player
-std::uint64_t FoundPlayerFarthest(const Character& enemy);                    // farthest player
+// Return the nearest enemy or player. `minDistance` is the search radius: fighters who are
+// completely outside it are ignored. Large fighters are preferred: a candidate replaces the
+// previous choice even if the candidate is farther away, as long as the difference is less than the
+// candidate's radius.
+std::uint64_t FoundEnemy(const Character& player, float minDistance);
+std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
+std::uint64_t FoundPlayerFarthest(const Character& enemy);  // farthest player
 
-// Returns the nearest opponent. `minDistance` is the maximum distance for players; other fighters
-// find opponents at any distance.
+// Returns the nearest opponent of `fighter`. If `fighter` is a player, `minDistance` is the search
+// radius; other fighters find opponents at any distance.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
 // Returns whether a player's attack would reach an enemy.

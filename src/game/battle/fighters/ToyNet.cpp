@@ -5,8 +5,8 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-// Minimum seconds between two notes, on average. It must be short enough for chords with both
-// hands.
+// Minimum seconds between notes on average. Short bursts are allowed, so that players can play
+// chords with both hands.
 static constexpr double minNoteInterval = 0.04;
 
 ToyNet::ToyNet(Object& object, Player& player) : NetComponent(object), player(player) {}

@@ -21,7 +21,7 @@ public:
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> hasTurkeyCostume{*this};
-    // reports that the player has played the hidden melody
+    // reports that the player has played the hidden melody, which gives them the turkey costume
     ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};
 
 private:

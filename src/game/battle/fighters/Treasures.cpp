@@ -90,8 +90,9 @@ void Treasures::ListenForEvents() {
     });
 }
 
-// Runs the effects for the start of a room with enemies. A PlayerBoss already has its treasures at
-// the start; the effects of gaining them, such as losing health, run now.
+// Runs the effects that treasures have at the start of a room with enemies. A PlayerBoss has its
+// treasures from its creation on, but the effects of gaining them, such as losing health, only run
+// now.
 void Treasures::OnFightBegins() {
     if (player && !HasEnemies(fighter.fighters.data.GetCurrentPassType())) return;
     if (IsBoss()) {

@@ -10,17 +10,18 @@ class Summons;
 // The events that run effects of treasures. They run on the server; the comments say which also run
 // on clients. "Owner" is the player or PlayerBoss who has the treasures.
 enum class TreasureTrigger {
-    TreasureGained,     // the owner gains this treasure
+    TreasureGained,     // the owner gains the treasure that has the effect
     AnyTreasureGained,  // the owner gains any treasure
     RoomBegins,         // a room with enemies begins
     AttackBegins,       // the owner starts an attack of any type; on each peer
     RageBeginsOnPeer,   // the owner's rage begins; on each peer
-    // computes the chance that the owner's next attack is critical; also on the owner's client
+    // the chance that the owner's next attack is critical is being calculated, and treasures can
+    // increase it; also on the owner's client
     CriticalChanceCalculated,
     AttackTypeChosen,  // can change the type of the owner's next attack; also on the owner's client
     Hit,               // the owner hits with its melee weapon or staff
     IndirectHit,       // a pet or summon of the owner hits
-    CriticalHit,       // any critical hit of the owner, after `Hit` or `IndirectHit`
+    CriticalHit,       // the same hit as the preceding `Hit` or `IndirectHit`, if it is critical
     DamageDealt,       // a hit of the owner has dealt its damage
     // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
     BeforeHitTaken,
@@ -54,8 +55,10 @@ struct AttackContext {
 struct TriggerContext {
     Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
-    float bonusFraction = 0;  // effects add this to the damage or to the chance of a critical hit
-    std::int32_t damage = 0;  // damage of this hit
+    // Effects of treasures increase this value. After a hit, it is the fraction by which the damage
+    // grows; for `CriticalChanceCalculated`, it is added to the chance of a critical hit.
+    float bonusFraction = 0;
+    std::int32_t damage = 0;     // damage of this hit
     bool isHitAbsorbed = false;  // a treasure has absorbed the hit
     AttackContext attackContext{};
 };
@@ -111,7 +114,7 @@ public:
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
     // for the server: returns all situations that the client can have seen when the player attacked
     std::vector<AttackContext> GetPossibleAttackContexts() const;
-    // returns the factor for the damage of attacks that come from treasures
+    // returns the factor for the damage of this type of attack, which treasures can change
     float GetDamageMultiplier(AttackType type) const;
     // for the server: returns the damage after the effects of treasures
     float ModifyDamage(const HitInfo& hit, float damage);

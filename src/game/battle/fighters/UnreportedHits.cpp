@@ -8,7 +8,8 @@
 #include "game/battle/fighters/HitDetection.h"
 #include "game/battle/fighters/Player.h"
 
-// Seconds after a reported hit during which other hits are ignored: the player is invincible.
+// Seconds after a reported hit during which the server expects no report of another hit: the first
+// hit makes the player invincible for a moment.
 static constexpr double ignoredSeconds = 0.6;
 // Maximum seconds by which a player's position can arrive later than the round-trip time suggests:
 // the delay of a connection varies, and positions are only updated at intervals.
@@ -18,10 +19,13 @@ static constexpr double maxJitterSeconds = 0.4;
 static constexpr double maxRoundTrip = 0.8;
 // Seconds within which a client must report a hit, even over a bad connection.
 static constexpr double reportTimeout = 2;
-// How many hits a client can fail to report before the server applies them itself; by how much each
-// reported hit reduces the number of missing reports; and the seconds after which one is forgotten.
-static constexpr double maxMissingReports = 4, missingReportReduction = 0.25,
-                        missingReportRecovery = 300;
+// The server counts the hits that a client fails to report. From this number on, it applies the
+// damage of such hits itself.
+static constexpr double maxMissingReports = 4;
+// Each reported hit reduces the number of missing reports by this value.
+static constexpr double missingReportReduction = 0.25;
+// Seconds in which the number of missing reports decreases by 1 without any reported hit.
+static constexpr double missingReportRecovery = 300;
 
 UnreportedHits::UnreportedHits(Object& object, Player& player)
     : Component(object), player(player) {}

@@ -22,13 +22,14 @@ struct HitReportTrust {  // how far the server trusts a client to report all hit
 // checked, because a dash has a slightly different position on each peer.
 class UnreportedHits final : public Component {
 public:
-    UnreportedHits(Object& object, Player& player);  // detects hidden hits on `player`
+    // Detects hits on `player` that the player's client does not report.
+    UnreportedHits(Object& object, Player& player);
     void Update() override;
 
     // Called when an attack hits the player in the server's simulation. The client should now
-    // report this hit. `hitAreas`: the hit only counts if the player is in all of these areas;
-    // empty if it is certain. `applyDamage` is called if the report is missing and the client is
-    // not trusted.
+    // report this hit. `hitAreas`: the hit only counts if the player is in all of these areas; if
+    // the list is empty, it always counts. `applyDamage` is called if the report is missing and the
+    // client is not trusted.
     void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
     void OnHitReported();  // the client has reported a hit
     // Treats all hits that were not reported yet as missing reports, and also attacks that are

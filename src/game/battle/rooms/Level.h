@@ -8,7 +8,7 @@ struct NPCData;
 
 // The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
-    // `hasNPCs`: NPCs are obstacles, which is only the case on clients.
+    // `hasNPCs`: whether the room has NPCs, which are obstacles. Only true on clients.
     RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces, bool hasNPCs);
 
     const RoomDefinition definition;

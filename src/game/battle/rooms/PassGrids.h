@@ -12,9 +12,9 @@ public:
     explicit PassGrids(const std::filesystem::path& file);  // throws ContentError
 
     // Returns a copy of the grid of room `number`, which the caller may change. If the map does not
-    // have that room, returns a fixed room of the map instead; if the map does not exist, returns
-    // nothing.
-    std::optional<PassGrid> SetArea(int map, int number) const;  // returns a copy
+    // have that room, returns the grid of the map's default room; if the map does not exist,
+    // returns nothing.
+    std::optional<PassGrid> SetArea(int map, int number) const;
 
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 

@@ -12,8 +12,8 @@ NavBox GetRoomBounds(const RoomDefinition& definition) {
     const float width = 3.0f * float(definition.grid.GetColumnCount()),
                 depth = 3.0f * float(definition.grid.GetRowCount());
     NavBox box{{-1.5f, -10, 1.5f - depth}, {width - 1.5f, 20, 1.5f}};
-    // Fighters keep a distance from the edge, and players must get close to the end of the
-    // prologue's road.
+    // Fighters keep a distance from the edge of the box. Players must get close to the end of the
+    // prologue's road, so the box is extended there.
     if (definition.map == 1 && definition.grid.GetCellCode(0, 0) == glassRoadCode) box.max.x += 1;
     return box;
 }
@@ -22,7 +22,7 @@ void AddGround(NavMesh& mesh, const RoomDefinition& definition,
                const std::vector<PlacedRoomPiece>& placedPieces, const RoomPieces& roomPieces) {
     for (const PlacedRoomPiece& placedPiece : placedPieces) {
         const bool isWall = placedPiece.name.starts_with("Level");
-        if (isWall && definition.map > 2) continue;  // on the other maps walls have no ground
+        if (isWall && definition.map > 2) continue;  // walls only affect the ground on maps 1 and 2
         const RoomPiece* piece = roomPieces.Find(placedPiece.name);
         if (!piece || piece->isClientOnly) continue;
         const glm::mat4 toWorld = placedPiece.GetWorldMatrix();
@@ -62,8 +62,9 @@ static void ForEachCell(const PassGrid& grid, Action action) {
             action(grid.GetCellCode(x, y), glm::vec3(3 * x, 0, -3 * y));
 }
 
-// Players who share a start cell are placed side by side. If the grid has several starts for the
-// second player, the last one is used; one that comes before the first player's start is ignored.
+// Players who share a start cell are placed side by side. If the grid has several start cells for
+// the second player, the last one is used. Except in snowball fights, only those after the first
+// player's start cell count.
 SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout) {
     const glm::vec3 heightOffset(0, 0.06f, 0), sideOffset(0.75f, 0, 0);
     SpawnPoints spawnPoints;
@@ -114,7 +115,7 @@ std::vector<RoomActor> FindNPCs(const RoomDefinition& definition) {
         // The prophet is not in the middle of her cell but on the terrace beside it.
         if (code == NPCData::Prophet) actor.position = {8.2f, 0, -11};
         if (definition.map == 5 && (code == NPCData::Merchant || code == NPCData::Chest))
-            actor.id = code + 5;  // map 5, the lake, has its own merchant and its own chest
+            actor.id = code + 5;  // the lake has its own merchant and chest: their ids are 5 higher
         npcs.push_back(actor);
     });
     for (const auto& [map, room, actor] : extraNPCs)

@@ -30,7 +30,8 @@ public:
 
 private:
     std::vector<std::int32_t> ChooseRandomRooms(TerrainType bossType) const;
-    // returns the cells of room `number`, with an enemy in each cell for a random one
+    // Returns the cells of room `number`. Chooses an enemy for each cell that asks for a random
+    // enemy.
     PassGrid SetAreaWithEnemy(int number);
 
     const PassGrids& grids;
@@ -39,5 +40,5 @@ private:
     const std::vector<TerrainData>& rows;   // table rows of the map's rooms
     std::vector<std::int32_t> enemyMelee;   // ids of the map's melee enemies
     std::vector<std::int32_t> enemyRanged;  // ids of the map's ranged enemies
-    std::int32_t seed;  // state of the random numbers; advances with every cell of all rooms
+    std::int32_t seed;  // for random enemies; SetAreaWithEnemy changes it for every cell
 };

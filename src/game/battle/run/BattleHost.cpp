@@ -13,8 +13,9 @@ using SteadyClock = std::chrono::steady_clock;
 
 static constexpr auto frameDuration =
     std::chrono::round<SteadyClock::duration>(std::chrono::duration<double>(Clock::frameDuration));
-// After a longer interruption the missed frames are skipped. Battles then run late, but the server
-// does not fall further behind by trying to catch up.
+// After an interruption, the server runs the missed frames without pauses to catch up, but at most
+// those of this duration. It skips older frames, so that it does not fall further and further
+// behind.
 static constexpr std::chrono::milliseconds maxCatchUp(100);
 
 static double ToSeconds(SteadyClock::duration time) {

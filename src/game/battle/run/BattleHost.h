@@ -14,15 +14,16 @@ public:
     explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
     ~BattleHost();  // also ends all battles that are still running
 
-    // The host's threads call both functions. `createBattle` may return null, which starts no
-    // battle. `onFinished` is called when the battle has ended, just before it is destroyed.
     using Factory = std::function<std::unique_ptr<App>()>;
     using OnFinished = std::function<void(const App&)>;
+    // Starts the battle that `createBattle` returns, or none if it returns null. `onFinished` is
+    // called when the battle has ended, just before it is destroyed. The host's threads call both
+    // functions.
     void AddBattle(Factory createBattle, OnFinished onFinished);
 
     std::size_t CountBattles() const;  // includes battles that are still being created
 
-    // Returns by how many seconds the most delayed frame since the last call has started late.
+    // Returns the largest delay, in seconds, of the start of a frame since the last call.
     double GetAndResetMaxFrameDelay();
 
 private:

@@ -16,7 +16,7 @@
 // Seconds
 static constexpr double attemptTimeout = 4;  // for one attempt to connect
 static constexpr double quitTimeout = 2;  // after a request to quit, if the server does not respond
-// after losing the connection, during which the player can rejoin
+// The player can rejoin for this many seconds after losing the connection.
 static constexpr int reconnectSeconds = 15;
 
 BattleNetClient::BattleNetClient(Object& object)
@@ -105,7 +105,8 @@ void BattleNetClient::PressAlertButton() {
     if (connectionState == ConnectionState::Failed) FinishLeaving();
 }
 
-// Shows an error, or the result if the player has already won: that needs no new connection.
+// Closes the connection and shows an error. If the player has already won, shows the result
+// instead, which needs no connection.
 void BattleNetClient::LeaveWithAlert(std::string text, std::string buttonText) {
     connectionState = hasWon ? ConnectionState::JoinedBattle : ConnectionState::Failed;
     failureAlert = {std::move(text), std::move(buttonText)};
@@ -126,7 +127,7 @@ static const char* GetErrorText(Net::DisconnectReason reason) {
 }
 
 void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
-    // removes the server's countdown, which no longer updates
+    // replaces the server's countdown, if one is shown: the server can no longer update it
     scene.toast.Set({scene.FormatRunProgress()});
     const bool isClosedByServer = event.reason == Net::DisconnectReason::ClosedByPeer;
     // The server closes the connection when it has received the request to quit. With any other
@@ -152,7 +153,8 @@ bool BattleNetClient::HasResult() const {
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
-    // the result counts even if the connection fails now
+    // A host needs no connection, and a result that is already known counts even if the connection
+    // fails now.
     const bool isDecided = session.IsHost() || HasResult();
     scene.runEnding.SetTypeClient();
     app.Get<Data>().safeQuitFlag = isDecided;

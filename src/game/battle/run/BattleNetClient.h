@@ -30,7 +30,8 @@ public:
         // One attempt after the connection was lost or the player has tapped "reconnect", behind a
         // loading overlay.
         Reconnecting,
-        // An alert with a countdown offers to reconnect. Meanwhile the client keeps trying.
+        // An alert with a countdown has a button to reconnect. The client also keeps trying to
+        // reconnect if the player does not press it.
         ReconnectPrompt,
         Failed,  // an alert shows why the player cannot rejoin; its button leads to the home screen
         // The client has told the server that it quits, and waits for the server to close the

@@ -5,8 +5,8 @@
 static constexpr double neverTime = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float maxFlashStrength = 0.85f;
-// Strength of the highlight that a boss gets when it is hit. Other fighters flash in another
-// colour; a boss is hit so often that flashes would hide its own colours.
+// Fighters that are hit flash: their whole body takes another colour for a moment. A boss is hit so
+// often that this would hide its own colours, so it only gets a highlight of this strength.
 static constexpr float bossHighlightStrength = 1.0f;
 static constexpr float springSeconds = 0.5f;
 

@@ -6,8 +6,8 @@ class Character;
 class RoomView;
 
 // Shows the death of a boss: it stops for a moment, then it shines, the ground shakes and the boss
-// dissolves, until the rules remove it. After the last boss of the battle, the lighting of the room
-// changes, too.
+// dissolves, until the game logic removes it. After the last boss of the battle, the lighting of
+// the room changes, too.
 class BossDeathView final : public Component {
 public:
     BossDeathView(Object& boss, DeathView& deathView);
@@ -19,6 +19,6 @@ private:
 
     Character& boss;
     DeathView& deathView;
-    RoomView* const finalBossRoom;  // null unless it is the last boss of the battle
+    RoomView* const finalBossRoom;  // null unless `boss` is the last boss of the battle
     const float deathEffectScale;
 };

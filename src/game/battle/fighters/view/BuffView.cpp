@@ -62,9 +62,10 @@ void BuffView::Refresh() {
     // The icons are below the health bar, or below the rage bar of the player boss.
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
     buffIconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
-    // Icons of bosses are side by side, because another boss's bar can be below. Others are one
-    // below the other.
-    static constexpr float spacing = 2.5f, numberWidth = 3;  // units
+    // The buff icons of a boss are placed side by side, because another boss's health bar can be
+    // below them. The icons of other fighters are placed one below the other.
+    static constexpr float spacing = 2.5f;   // distance from one icon to the next
+    static constexpr float numberWidth = 3;  // additional distance if an icon has a number
     glm::vec2 position(0);
     for (const BuffState& buff : buffs.GetAllBuffs()) {
         AddBuffIcon(buff, position);

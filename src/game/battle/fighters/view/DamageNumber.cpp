@@ -9,7 +9,8 @@
 static constexpr float finalScale = 15.0f / 18;  // final scale of the text
 static constexpr double popSeconds = 0.12;
 static constexpr float riseDistance = 3;  // dp by which the number rises
-static constexpr float maxRise = 12;      // dp above its start, at which a number is removed
+// Newer numbers push older ones up. A number is removed when it is this many dp above its start.
+static constexpr float maxRise = 12;
 
 static Color GetNumberColor(NumberType type) {
     if (type == NumberType::HEAL) return UiKit::cyan;
@@ -111,7 +112,7 @@ void DamageNumber::OnDestroy() {
 }
 
 void DamageNumber::LateUpdate() {
-    // The number rises at this many times the remaining distance per second, so it slows down.
+    // The speed of the number is the remaining distance times this factor, so it slows down.
     static constexpr float liftSpeed = 20;
     currentLift = glm::mix(currentLift, targetLift,
                            std::min(liftSpeed * float(app.loop.clock.DeltaTime()), 1.0f));

@@ -18,7 +18,8 @@ public:
 
 private:
     void ResolveOverlaps();
-    Box GetScreenBounds() const;  // screen area of the digits after the number has been moved up
+    // Returns the screen area that the digits will cover when the number has risen by `targetLift`.
+    Box GetScreenBounds() const;
 
     FighterLabels& labels;
     const WeakRef<Rect> label;  // belongs to a pool and is returned to it

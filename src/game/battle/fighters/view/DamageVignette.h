@@ -18,5 +18,5 @@ private:
     const WeakRef<const Character> localPlayer;
     Rect& rect;
     double damagedAt = -100;
-    float vignetteStrength = 0;  // opacity at the moment of the damage
+    float vignetteStrength = 0;  // opacity when the player is hurt; it then fades to 0
 };

@@ -34,7 +34,7 @@ void DeathView::Dissolve(double seconds) {
     const Transform& transform = *object.Find<Transform>();
     const float centreHeight = transform.WorldPosition().y + shape.middle.y * transform.scale.y;
     const float halfHeight = shape.halfSize.y * transform.scale.y;
-    // The body dissolves slowly at first, so that its head is visible longer.
+    // The body dissolves from the feet up, slowly at first, so that the head is visible longer.
     deathTween = AnimateValue<float>(
         app.loop, *this, std::max(centreHeight - halfHeight, 0.0f),
         centreHeight + halfHeight + dissolveEdgeHeight, seconds,

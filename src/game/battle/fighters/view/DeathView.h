@@ -10,9 +10,10 @@ public:
 
     void PlayDeath(bool isAnimated);
     void Dissolve(double seconds);  // dissolves the whole body, from the feet up
-    void ShowReviving();            // colours the statue gold while the player is being revived
+    void ShowReviving();            // colours the dead player's statue gold during the revival
     void Revive();                  // removes the statue and shows the body again
-    // Call this after the player's clothes have changed, so that the statue has them, too.
+    // Call this after a dead player's clothes have changed, so that the statue that is shown in
+    // place of the player has them, too.
     void UpdateStatue();
 
 private:

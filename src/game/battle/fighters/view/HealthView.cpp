@@ -69,8 +69,8 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
     if (before.hp == 0 && now.hp > 0) OnRevived();
 }
 
-// Returns the type of the latest loss of health. If no hit caused it, it was a burn, poison or a
-// price that was paid with health.
+// If no hit is pending, the health was lost by a burn, by poison or as a price for something. The
+// number then has the type DOT.
 NumberType HealthView::TakeNextDamageNumberType() {
     while (!pendingHits.empty() && pendingHits.front().expiresAt < app.loop.clock.time)
         pendingHits.pop_front();

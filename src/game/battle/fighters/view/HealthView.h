@@ -25,13 +25,14 @@ public:
 
 private:
     void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
-    // Removes the oldest of `pendingHits` and returns the type of number for it.
+    // Removes the oldest of `pendingHits` and returns the type of its damage number, such as
+    // critical.
     NumberType TakeNextDamageNumberType();
     void ShowHeal();
     void OnDeath(bool isAnimated);
     void ShowRevival();
     void OnRevived();
-    void LookAtPlayer(double delay);  // the camera then follows a living player
+    void LookAtPlayer(double delay);  // after `delay` seconds, the camera follows a living player
 
     Character& character;
     DeathView& deathView;

@@ -4,15 +4,15 @@
 class Player;
 class RunningEffect;
 
-// A heart that flies from a player to the companion. Without a companion it flies straight ahead.
-// It bursts after a while at the latest.
+// A heart symbol that flies from a player to the companion and bursts there. Without a companion it
+// flies straight ahead and bursts after some seconds.
 class HeartView final : public Component {
 public:
     HeartView(Object& object, const Player& sender);
     void Update() override;
 
 private:
-    void Burst();  // ends the flight of the heart
+    void Burst();  // replaces the flying heart with the effect of its bursting
 
     const WeakRef<const Player> target;
     Transform& transform;

@@ -4,8 +4,8 @@
 
 class Fighters;
 
-// Shows the visual effects and plays the sounds of all hits. On the client that decides about a
-// hit, they start at once, without waiting for the server.
+// Shows the visual effects and plays the sounds of all hits. The client that detects a hit starts
+// them at once, without waiting for the server.
 class HitView final : public Component {
 public:
     explicit HitView(Object& object);

@@ -5,7 +5,7 @@
 #include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Character.h"
 
-// Position of the rider's hips above the feet; they are placed on the saddle.
+// Position of the rider's hips above the feet. The hips are placed on the saddle.
 static constexpr glm::vec3 hipOffset(0, 0.34f, 0);
 static constexpr double growSeconds = 0.15;
 

@@ -9,9 +9,9 @@ public:
 
     void Update() override;  // also makes the figure blink now and then
 
-    // Shows the appearance that the user has at the first call. To update it later, set
-    // `hasDressed` to false first. An object named FriendPortrait stays hidden until other code
-    // activates it.
+    // Dresses the figure like the user and shows it. Later calls do not change the clothes, unless
+    // `hasDressed` has been set to false before. An object named FriendPortrait stays hidden until
+    // other code activates it.
     void Show(const StructUser& user);
 
     // `gesture` is "greet", "stretch", "yawn", "lookout" or "cheer", as in the state machine.

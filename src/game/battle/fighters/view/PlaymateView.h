@@ -17,6 +17,6 @@ private:
 
     Object& animal;
     Transform& transform;
-    const float idleYaw;      // degrees, when nobody plays with it
+    const float idleYaw;      // degrees; direction of the animal while no player plays with it
     const float yawToPlayer;  // degrees
 };

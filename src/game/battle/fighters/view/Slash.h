@@ -12,8 +12,9 @@ public:
 
     void AdjustHeightForRiding(bool isRiding);  // moves the trail to the height of the weapon
 
-    // Shows one trail. `direction`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean
-    // the same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
+    // Shows the trail of one swing. `direction`: 0 is a swing from side to side, 1 from above, 2
+    // from side to side in the opposite direction; 3 to 5 show the same trails as 0 to 2. `reach`
+    // is the size, and `attackSpeed` the speed of the effect.
     void Show(int direction, float reach, float attackSpeed);
     void Freeze(double seconds);  // pauses the trail after a hit
 

@@ -81,7 +81,7 @@ void StatusBar::LayOutFloatingBar() {
 void StatusBar::LayOutBossBar() {
     const EnemyAppearance& appearance = app.Get<EnemyAppearances>().Get(character->object);
     if (appearance.healthBarPosition == 1) app.Get<Music>().Play(Music::Track::BOSS1);
-    const bool isHalfWidth = appearance.healthBarCount > 2;  // two bars side by side
+    const bool isHalfWidth = appearance.healthBarCount > 2;  // then each row has two bars
     const float width = isHalfWidth ? 21 : 43;
     const bool isOnRight = isHalfWidth && appearance.healthBarPosition % 2 == 0;
     const bool isBelow =
@@ -110,8 +110,8 @@ void StatusBar::AddHealthTint(const char* picture) {
     healthTint->fillMode = Image::FillMode::FromLeft;
 }
 
-// Adds the name of a boss. It leaves space for the equipment score of a recorded player, and for
-// the clock of a ranked fight.
+// Adds the name of a boss. Leaves space for the equipment score if the boss is a copy of a player,
+// and for the clock of a ranked fight.
 Rect& StatusBar::AddName(Rect& holder, glm::vec2 corner) {
     const auto& battle = app.Get<BattleData>();
     const bool isTimed = battle.Kind().timeLimit == BattleKind::TimeLimitScope::Fight;

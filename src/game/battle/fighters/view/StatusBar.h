@@ -14,8 +14,8 @@ public:
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
     bool IsBossStatusBar() const { return isBossStatusBar; }
-    // Shows an icon beside the bar for two seconds: a treasure that the player has just received,
-    // or the contents of a red envelope.
+    // Shows an icon beside the player's health bar for two seconds: a treasure that the player has
+    // just received, or the contents of a red envelope.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:
@@ -40,8 +40,8 @@ private:
     const bool isBossStatusBar;
     Rect& rect;
     Image* barImages[barPartCount];
-    Image* healthTint = nullptr;      // colours the health bar of the other player; otherwise null
-    std::int32_t hpMax = 0;           // the maximum health for which the bar was last drawn
+    Image* healthTint = nullptr;  // colours the other player's health bar; null in all other bars
+    std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;   // contains the treasure icon
     Loop::TweenId tween = 0;          // animates the health that was just lost
     Loop::TweenId tweenTreasure = 0;  // shows and hides the treasure icon

@@ -15,7 +15,8 @@ public:
 
 private:
     void UpdatePosition();
-    // Screen position of the point above the head to which the bubble belongs.
+    // Returns the screen position of the point above the talker's head where the bubble is
+    // attached.
     glm::vec3 GetHeadScreenPosition() const;
     BubbleLayout ComputeLayout() const;
     TalkBubble* FindOtherBubble() const;

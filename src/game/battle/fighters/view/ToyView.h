@@ -15,7 +15,7 @@ private:
     void AddPiano();
     void AddDucks();
     void MoveDucks();
-    void Sing(std::int32_t key);  // lets one of the ducks sing this note
+    void Sing(std::int32_t key);  // all ducks sing; the duck for this note starts
 
     const WeakRef<const Transform> player;
     const ToyType type;  // piano or ducks

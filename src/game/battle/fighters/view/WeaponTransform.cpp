@@ -17,9 +17,10 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
 
 namespace {
 
-struct ItemSpecificValue {  // a coordinate of a weapon on the back that depends on an item
-    int id;                 // of the item
-    float value;            // height in `heightsByWeapon`, depth in `depthsByTop`
+// The position of a weapon on the player's back depends on the weapon and on the top item.
+struct ItemSpecificValue {
+    int id;       // id of the weapon or top item
+    float value;  // height of the weapon in `heightsByWeapon`, its depth in `depthsByTop`
 };
 constexpr ItemSpecificValue heightsByWeapon[] = {
     {13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {17, -0.7f}, {24, 0.3f}, {crossedSwordsId, -0.75f}};

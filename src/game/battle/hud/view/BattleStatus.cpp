@@ -143,7 +143,7 @@ void BattleStatus::SetCounter(HudCounter& counter, int count, float& rightEdge) 
     rightEdge -= width + ui.Dp(5.3f);
 }
 
-// Shows the text lower on the screen if the boss's name is in its usual place.
+// Shows a short text at the top of the screen, or lower if a boss's name is displayed there.
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.SetVisible(!toast.text.empty());
     if (toast.text.empty()) return;

@@ -10,5 +10,5 @@ public:
 
 private:
     WeakRef<Alert> connectionAlert;  // null if none is shown
-    bool isReconnecting = false;     // whether the loading overlay is open
+    bool isReconnecting = false;     // whether the overlay "reconnecting" is shown
 };

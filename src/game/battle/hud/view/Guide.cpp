@@ -82,7 +82,7 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters) {
 
 void Guide::PointArrowAt(glm::vec2 target) {
     const glm::vec2 desiredPosition(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
-    // Below the counters for coins and treasures.
+    // The arrow stays below the counters for coins and treasures.
     const glm::vec2 minPosition(-ui.Dp(1), ui.Dp(5.5f));
     const glm::vec2 maxPosition(ui.screenWidth - ui.Dp(7),
                                 ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());

@@ -9,9 +9,9 @@ bool IsInBossRoom(const BattleData& battle);
 // Returns whether a boss's name and health are shown below the counters.
 bool HasBossHealthBar(const BattleScene& scene);
 
-// Returns where the player should go next: to the nearest enemy; after the fight to a dead
-// companion, then to the chests before a timed fight, and then to the door. Returns null while the
-// nearest enemy is unknown.
+// Returns where the player should go next. During a fight this is the nearest enemy, or null while
+// it is unknown. Otherwise it is a dead companion, then the nearest chest that is still closed
+// (only in battles with a timed fight), and then the door.
 std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 
 // An arrow at the edge of the screen that points to the place where the player should go next. It

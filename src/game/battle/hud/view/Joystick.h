@@ -18,9 +18,9 @@ private:
     // Sets the direction in which the player walks: from the centre of the ring to the finger.
     void SetTargetPosition(glm::vec2 touchPosition);
     void ResetPointer();             // called when the finger is lifted
-    void CircleScale(float radius);  // animates the ring's size
+    void CircleScale(float radius);  // animates `touchCircle` to this radius
     void SetJoystickRadius(float radius);
-    void ShowArrow();  // only while the joystick is touched
+    void ShowArrow();  // shows `direction` if the joystick is touched, otherwise hides it
 
     UiKit& ui;
     const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen

@@ -20,7 +20,7 @@ namespace {
 
 struct Toy {  // a toy instrument that can be played in battles
     ToyType type;
-    std::int32_t itemId;  // id of the item that the player must own
+    std::int32_t itemId;  // id of the item that a player must own to play this toy
     const char *name, *imageName;
 };
 constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},

@@ -15,7 +15,7 @@ void ChooseAndPlayToyInstrument(App& app);
 // as the keyboard is open.
 class PianoUI final : public Component {
 public:
-    PianoUI(Object& object, Player& player);  // the player must already have put down the toy
+    PianoUI(Object& object, Player& player);  // the player's toy must already be in the room
     void Update() override;
     void OnDestroy() override;
 
@@ -25,7 +25,7 @@ private:
     void PressPianoKey(std::int32_t key);
     // The first five keys are compared with a secret tune, which triggers a surprise.
     void CompareWithSecretTune(std::int32_t key);
-    void FullScreen();  // turns the keyboard by 90 degrees or back
+    void FullScreen();  // turns the piano keyboard by 90 degrees and enlarges it, or back
     void Close();
 
     UiKit& ui;

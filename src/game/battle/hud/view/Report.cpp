@@ -22,7 +22,7 @@ void SendReport(App& app, ReportReason reason) {
                                                        static_cast<int>(reason));
 }
 
-void AddDialogue(App& app, std::string content) {  // stores a chat message for a report
+void AddDialogue(App& app, std::string content) {
     for (const std::string_view tag : {"<size=200%>", "</size>"})
         for (std::size_t tagStart; (tagStart = content.find(tag)) != content.npos;)
             content.erase(tagStart, tag.size());

@@ -127,7 +127,8 @@ void SettingsBattle::ActionSheetQuit() {
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
     Player* me = scene.fighters.Me();
-    // Only gives up the fight. Leaving the battle, as below, would also end the team.
+    // In a snowball fight, the player only gives up the fight. QuitBattle, which is called below
+    // for other battles, would also end the team of the two players.
     if (me && me->snowballer) {
         me->snowballer->GiveUpServerRpc();
         return Hide();

@@ -32,6 +32,6 @@ private:
     Label& textSFX;    // whether the sound effects are on
     TouchLayer layer{app};
     bool isButtonClicked = false;  // the player has chosen to quit
-    int frameUpdate = 0;           // frames since the last update of the display
+    int frameUpdate = 0;           // frames since `timeLastUpdateShow`
     double timeLastUpdateShow;     // when the network delay and frame rate were last shown
 };

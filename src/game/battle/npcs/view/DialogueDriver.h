@@ -19,11 +19,11 @@ public:
 
     void Next();  // shows the next line
     // Test helper: switches the NPCs of the room that have several dialogues to their next one.
-    // Returns whether there are any.
+    // Returns false if the room has no such NPC.
     bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
-    // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
-    // NPC, then the command and its arguments.
+    // Emitted when a dialogue runs a command. The first word is "Story", "Dialogue" or the id of an
+    // NPC. The command and its arguments follow.
     Event<const std::vector<std::string>&> dialogueCommandReceived;
 
 private:

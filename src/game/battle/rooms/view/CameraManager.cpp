@@ -14,8 +14,8 @@ void CameraManager::Start() {
     SetOffset();
 }
 
-// Sets the height from which the camera follows the player. The default height shows a width of
-// three cells; some rooms need another one.
+// Sets the height from which the camera follows the player. At the default height, three cells fit
+// side by side on the screen; some rooms need another height.
 void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
@@ -74,8 +74,9 @@ void CameraManager::AdaptToScreenSize(glm::vec2 screen) {
 
 glm::vec3 CameraManager::GetDefaultRotation() const { return {45, isOnOppositeSide ? 180 : 0, 0}; }
 
-// Turns the camera abruptly and back within half a second. After that it slowly returns to the
-// default rotation, because earlier shakes can have left it turned.
+// Turns the camera abruptly by a small angle, and back to its previous rotation within half a
+// second. If an earlier shake was interrupted, that rotation is not the default one, so the camera
+// then slowly turns to the default rotation.
 void CameraManager::Shake(ShakeType type) {
     // degrees by which the camera turns, for each ShakeType
     static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};

@@ -32,12 +32,12 @@ public:
     void SetOffsetAnimated(float height, double duration);  // height of the camera above the player
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
-    void SetForFriendPKMode();  // shows a snowball fight from the second player's side
+    void SetForFriendPKMode();  // views a snowball fight from the second player's side of the field
 
     void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 
-    // Used while a room is being built.
-    void CameraOn(bool willOn);  // while it is off, only the sky is visible
+    // `false` hides everything except the sky while a room is being built; `true` shows it again.
+    void CameraOn(bool willOn);
 
 private:
     glm::vec3 GetTargetPosition() const;  // the point that the camera looks at

@@ -78,7 +78,7 @@ float FloorPaint::GetOcclusionAt(vec2 position) const {
             const ivec2 neighbour = cell + ivec2(dx, dy);
             const int code = definition.grid.GetCellCode(neighbour.x, neighbour.y);
             const vec2 distanceToCentre = abs(position - GetCellCentre(neighbour));
-            // on these maps the water continues below a floating enemy
+            // on maps that are not built of square tiles, water continues below a floating enemy
             const bool isOverLake = definition.IsFloatingCell(code) && !definition.IsSquareMap();
             if (definition.IsCellWithoutFloor(code) && !isOverLake)
                 occlusion = std::max(

@@ -19,7 +19,7 @@ public:
     // The merged models of the room, in blocks by position; some blocks are empty.
     std::vector<Model> floor;
     std::vector<Model> water;
-    std::vector<Model> props;     // all other models
+    std::vector<Model> props;     // all models except floor, water and backdrop
     std::vector<Model> backdrop;  // distant scenery, which casts no shadow
 
 private:

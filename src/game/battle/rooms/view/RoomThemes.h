@@ -14,7 +14,7 @@ struct RoomTheme {  // the appearance of a map, apart from its models
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
-        float spawnChance;  // 0 to 1, for each free tile
+        float spawnChance;  // chance that a free tile gets this model, 0 to 1
         std::string model;
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour
@@ -32,7 +32,7 @@ struct RoomTheme {  // the appearance of a map, apart from its models
     float ambientOcclusion = 0;  // how much darker the floor is beside edges and obstacles, 0 to 1
     float tileSeamDarkness = 0.07f;  // how much darker the lines between the tiles are, 0 to 1
     std::string ambientEffect;       // endless effect around the players; can be empty
-    std::string finalBossEffect;     // effect that is played when the last boss of the map dies
+    std::string finalBossEffect;     // effect that is played when the last boss of the battle dies
 };
 
 class RoomThemes {

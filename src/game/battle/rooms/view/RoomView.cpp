@@ -82,7 +82,8 @@ void RoomView::AddEffects(const PlacedRoomPiece& placedPiece) {
 }
 
 void RoomView::PlayFinalBossDeath(glm::vec3 position, double seconds) {
-    // With a higher `peakBrightness`, snow would be plain white.
+    // Factors for the brightness of the room: first it is dark, then it is briefly brighter than
+    // usual. With a higher `peakBrightness`, snow would be plain white.
     static constexpr float darkBrightness = 0.42f, peakBrightness = 1.1f;
     static constexpr double fadeSeconds = 0.15, recoverySeconds = 1.4;
     AnimateValue<float>(app.loop, *this, 1, darkBrightness, fadeSeconds,

@@ -13,8 +13,8 @@ public:
 
     void AddToFrame(VisibleObjects& frame) override;
 
-    // Called when the last boss dies: the room is dark for `seconds`, then the light returns with
-    // an effect at `position`.
+    // Called when the last boss of the battle dies: the room is dark for `seconds`, then the light
+    // returns with an effect at `position`.
     void PlayFinalBossDeath(glm::vec3 position, double seconds);
     void DimRoom(double seconds);  // darkens the room for `seconds` while an enemy appears
 
