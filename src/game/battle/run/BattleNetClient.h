@@ -63,7 +63,7 @@ private:
 
     double Now() const { return app.loop.clock.realTime; }
     int GetReconnectSecondsLeft() const;  // seconds left to reconnect
-    bool HasResult() const;               // whether this player sees the result
+    bool HasResult() const;               // whether this player's result is already decided
 
     BattleScene& scene;
     NetSession& session;

@@ -147,8 +147,8 @@ void BattleNetManager::SavePlayerState(const Player& player) {
     if (user->status != Status::Connected) return;
     user->status = Status::Disconnected;
     user->joinDeadline = GetElapsedSeconds() + PlayerReconnectTimeoutInSeconds;
-    // The other player may not have joined yet. They get enough time to join even after this player
-    // can no longer rejoin, and then play alone.
+    // If the other player has not joined yet, they get more time. Even if the disconnected player
+    // does not return in time, the other one can still join afterwards and play alone.
     ExtendJoinDeadline(PlayerReconnectTimeoutInSeconds + joinTimeout);
 }
 

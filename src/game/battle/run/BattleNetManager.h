@@ -12,12 +12,12 @@ class BattleScene;
 class Player;
 
 // Whether a player takes part in the battle. If the network fails, a player stays Connected until
-// the connection times out after some seconds. The client cannot report hits on its player
-// meanwhile; OutageTracker excuses this.
+// the connection times out after some seconds. Meanwhile the client cannot report hits on its
+// player. OutageTracker detects this, so that the server accepts the missing reports.
 enum class Status {
     None,  // the player has not joined yet; the place is reserved
-    // The player has not joined in time. They can still join if the other player drops out or
-    // rejoins, because that extends the time.
+    // The player has not joined in time. When the other player drops out or rejoins, this player
+    // gets more time and can still join.
     NoShow,
     Connected,
     // The player has lost the connection; the place is reserved. If they rejoin in time, they
@@ -36,7 +36,7 @@ public:
     void StartBattle();
     void Update() override;
 
-    // Called by the network components of the players.
+    // Removes the player of this client for good, because they have quit the battle.
     void ForceQuit(ClientId client);
     // Removes a player for good, because they have entered another battle.
     void KickPlayer(std::int32_t userId);
@@ -47,8 +47,9 @@ public:
     // Results by user id. It is first sent with only those players who have left, and at the end
     // with all.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    // Sent only if another player has joined.
-    Event<std::int32_t> playerMissing;  // id of a user who has not joined in time
+    // Reports the user id of a player who has not joined in time. This is only reported if the
+    // other player has joined: otherwise both may have left to search for a new match.
+    Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // whether the battle has ended and the last messages have been sent
     bool CanAnotherPlayerJoin() const;  // whether a player may still join or rejoin

@@ -23,7 +23,7 @@ struct ConnectionSettings {
     Net::ProtocolVersion protocolVersion;  // versions of the program and of the game's content
     // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
-    std::map<std::int32_t, std::string> userSecrets;  // by user id
+    std::map<std::int32_t, std::string> userSecrets;  // user ids and their secrets
 };
 
 struct BattleToast {  // text at the top of the screen, until it is replaced

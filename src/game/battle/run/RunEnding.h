@@ -14,8 +14,8 @@ public:
     Event<> battleLost;  // all players are dead and cannot be revived
     // Set while a story still has to report to the game server before the result screen may open.
     bool isResultDelayed = false;
-    void GetResult();  // opens the result screen; later calls do nothing
-    // decides whether the player has won, and their reward; later calls do nothing
+    void GetResult();  // ends the battle with the result screen; later calls do nothing
+    // Stores the player's result, such as "won", and the reward. Later calls do nothing.
     void SetTypeClient();
     Event<> resultShown;
 };

@@ -12,8 +12,9 @@ constexpr int countPassMax = 20;
 // The players of a battle, the recorded players whose equipment its bosses use, and the reward.
 struct BattleParticipants {
     std::shared_ptr<StructUser> userDataP1, userDataP2;  // userDataP2 is null if player 1 is alone
-    // One for each room. Rooms after the end of the list use its last entry.
-    std::vector<std::shared_ptr<StructUser>> bosses;  // players whose equipment the bosses use
+    // The players whose equipment the bosses use, one player for each room. If there are more rooms
+    // than players, the last player is used for the remaining rooms.
+    std::vector<std::shared_ptr<StructUser>> bosses;
     // Until the battle ends: the reward for winning. Afterwards: the reward that the player has
     // earned.
     RunReward reward;
@@ -33,10 +34,12 @@ struct BattleDataStruct : BattleParticipants {  // players, map, rooms and rewar
     int story = 0;                     // number of the story; 0 if the battle is not a story
 
     ResultUIType resultClient{};  // the player's result; NONE until the battle ends
-    // Sent along if the player reports the companion.
-    std::string dialogueFriend;  // the companion's chat messages
-    // If the room with this index is built again, its door is open at once.
-    int willDoorActive = -1;  // index of the last room whose door has opened
+    // The companion's chat messages. If the player reports the companion for bad behaviour, they
+    // are sent as evidence.
+    std::string dialogueFriend;
+    // Index of the room whose door was opened most recently; -1 for none. If this room has to be
+    // built again, its door is open from the start.
+    int willDoorActive = -1;
 };
 
 // Prepares a battle, and holds its data while it is played. All peers of a battle hold the same
@@ -68,14 +71,15 @@ public:
     }
     // Returns null if the current room has no boss with a player's equipment.
     const StructUser* GetPlayerBoss() const;  // the player whose equipment the boss uses
-    // Returns the shared pointer to a player of this battle, or to a player whose equipment a boss
-    // uses. Returns null for other users.
+    // Returns the shared pointer that owns `user`. Returns null if `user` is neither a player of
+    // this battle nor a player whose equipment a boss uses.
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
     bool HasLaterBoss() const;  // whether one of the next rooms has a boss
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
-    static constexpr double timeServerLifeCountDown = 120;  // seconds of countdown before the end
+    // Players see a countdown during these last seconds before timeServerLife.
+    static constexpr double timeServerLifeCountDown = 120;
 
 private:
     int GetPlayerLevel(const StructUser& user) const;

@@ -40,8 +40,8 @@ struct BattleKind {
     // What the time limit applies to: nothing, the whole battle, or the fight against bosses that
     // have another player's equipment.
     enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
-    std::int32_t firstStoryNumber = 0,
-                 lastStoryNumber = 0;  // the first and the last story number of this kind
+    // Stories with numbers in this range are battles of this kind.
+    std::int32_t firstStoryNumber = 0, lastStoryNumber = 0;
     bool hasReward = false;  // whether winning brings the reward that the game server has promised
     // The players fight each other, and a player who leaves has lost.
     bool isSnowballFight = false;
@@ -65,7 +65,8 @@ struct BattleKind {
 
 const BattleKind& GetBattleKind(Role role, const MatchData& match, std::int32_t story);
 
-// Each of these adds the component that directs a story. They are defined next to it.
+// Each of these functions adds the component that controls a certain story. The function is defined
+// in the source file of that component.
 void AddFirstStoryDirector(Object& scene);
 void AddRankedDuelDirector(Object& scene);
 void AddGuildWarAttackDirector(Object& scene);

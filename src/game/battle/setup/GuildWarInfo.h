@@ -25,19 +25,21 @@ struct GuildWarInfo {
 std::vector<std::pair<int, int>> ParseBuffs(std::string_view text);
 std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs);
 
-// The other guild gets points for the health that the attacker has lost.
+// The defending guild gets points for the health that the attacker has lost.
 struct GuildWarScore {          // the points of an attack
     std::int32_t attack = 0;    // points for the attacker's guild
-    std::int32_t defense = 0;   // points for the other guild
+    std::int32_t defense = 0;   // points for the defending guild
     std::string defenseDetail;  // defense points for each defender, joined by "+"
     bool operator==(const GuildWarScore&) const = default;
 };
 
 // What the player has achieved in an attack so far.
 struct GuildWarProgress {
-    std::optional<int> defender;                       // index of the current defender in the list
-    float defenderHealth = 0;                          // from 0 to 1
-    std::vector<std::optional<float>> attackerHealth;  // 0 to 1, after each defender
+    std::optional<int> defender;  // index of the current defender in the list
+    float defenderHealth = 0;     // from 0 to 1
+    // The attacker's health after the fight against each defender, from 0 to 1. Empty for defenders
+    // whom the attacker has not fought.
+    std::vector<std::optional<float>> attackerHealth;
 };
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,

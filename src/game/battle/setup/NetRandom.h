@@ -22,11 +22,13 @@ public:
     int GetValueWorld();                // random number for events that concern all players
     int GetValuePlayer(SlotType slot);  // random number for one player's actions
 
-    // The server increases it, and the network sends it to the clients.
-    Property<int> worldRandomIndex;  // index of the next number for GetValueWorld
+    // Index of the random number that GetValueWorld returns next. The server increases it after
+    // each number and sends it to the clients.
+    Property<int> worldRandomIndex;
 
-    // Treasures that only help a companion are then no longer offered.
-    bool hasQuitFriend = false;  // the other player has left
+    // Whether the other player has left the battle for good. If so, treasures that only help a
+    // companion are no longer offered.
+    bool hasQuitFriend = false;
 
     // Both return what the player is offered: up to `count` treasures, or the goods of the
     // merchant.
@@ -36,9 +38,9 @@ public:
     // unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // The pool includes the state of the player's random numbers. A client that rejoins a battle
-    // receives the pools of both players.
-    struct Pool {                             // the treasures that a player can still be offered
+    // The treasures that a player can still be offered, and the state of the random numbers that
+    // choose among them. A client that rejoins a battle receives the pools of both players.
+    struct Pool {
         std::vector<std::int32_t> treasures;  // ids
         std::int32_t seed = 0;
         std::int32_t drawn = 0;  // how many random numbers were used
@@ -64,11 +66,12 @@ private:
 
     const Tables& tables;
     const bool isServerOrHost;
-    const std::vector<std::int32_t> randomWorld;  // the numbers for GetValueWorld
+    // Random numbers for events that concern all players.
+    const std::vector<std::int32_t> randomWorld;
     std::array<PlayerRandom, 2> playerRandoms;
 };
 
-// Returns the families of treasures that players are offered, as tag numbers, in an order that
-// depends on the seed. Without a companion the families that only help a companion are left out.
+// Returns the numbers of the treasure families that players are offered (TreasureMeta::tag1), in an
+// order that depends on the seed. Without a companion, families that only help one are left out.
 std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
                                               bool hasCompanion = true);

@@ -18,7 +18,7 @@ struct RunReward {
 
 struct CreditedRun {        // a battle whose reward the game server has added to the account
     std::int32_t room = 0;  // number of the battle's room on the game server
-    RunReward brought;      // the reward that was added
+    RunReward brought;      // the reward for this battle
     RECORD(CreditedRun, room, brought)
     bool operator==(const CreditedRun&) const = default;
 };
@@ -27,6 +27,6 @@ struct CreditedRun {        // a battle whose reward the game server has added t
 // doubles the whole reward.
 RunReward GetDoubledReward(const RunReward& reward);
 RunReward GetWinReward(bool hasSeasonCard);
-// `promised` is the reward for winning, including the effect of a season card at the start of the
-// battle. `isTired`: the player has reached today's limit and only gets stardust.
+// `promised` is the reward for winning. It is already doubled if the player had a season card when
+// the battle started. `isTired`: the player has reached today's limit and only gets stardust.
 RunReward CalculateReward(RunOutcome outcome, const RunReward& promised, bool isTired);

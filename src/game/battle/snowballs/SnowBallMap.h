@@ -12,8 +12,8 @@ public:
     explicit SnowBallMap(Object& level);  // runs a snowball fight
     void Update() override;
 
-    // Only the first call has an effect.
-    void GetReward();  // ends the fight on this client, which then shows the result and the reward
+    // Ends the fight on this client and opens the result with the reward. Later calls do nothing.
+    void GetReward();
     Event<bool> fightEnded;  // whether this client's player has won
 
 private:

@@ -23,7 +23,7 @@ struct TrapTraits {
         BreathesFire,     // warns fighters in front of it, then breathes fire
         ShootsFireballs,  // shoots fireballs
     } attackKind;
-    float projectileBlockRadius;  // units; closer projectiles are blocked; 0: none are
+    float projectileBlockRadius;  // units; blocks projectiles this close to the trap; 0: never
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
 };
@@ -44,17 +44,19 @@ public:
     Trap(Object& object, TrapKind kind, std::int16_t index, glm::vec4 muzzle);
     void Update() override;
 
-    // Applies the trap's hit to all fighters for whom `isReached` returns true. A client does this
-    // for its own player only, the server for enemies. The server also expects a report from each
-    // client whose player is hit and stays inside `area`.
+    // Applies the trap's hit to all fighters for whom `isReached` returns true. The server does
+    // this for enemies. Each client does it for its own player and reports the hit to the server.
+    // The server checks that no report is missing if a player is hit and stays inside `area`.
     void HitFighters(const PlacedHitArea& area,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;
     // for the server: whether the trap can have hit the fighter a moment ago
     bool IsPlausibleHit(const Character& fighter) const;
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
-    float GetTelegraphProgress() const;  // 0: a statue starts to warn; 1: it strikes; below 0: none
-    bool IsDangerous() const {           // whether it can hurt fighters now
+    // Returns the progress of the warning before a statue attacks: 0 when the warning starts, 1 at
+    // the attack. Below 0 while the statue does not warn.
+    float GetTelegraphProgress() const;
+    bool IsDangerous() const {  // whether it can hurt fighters now
         return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }
 

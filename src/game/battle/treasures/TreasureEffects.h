@@ -60,8 +60,9 @@ struct NamedSummonScript {  // what a summon does, such as an egg or a wave
     SummonScript script;  // moves the summon and hits with it
 };
 
-// The damage of an attack type that comes from treasures, relative to its owner's normal damage.
-// The rows contain the attack types of players; the PlayerBoss's variants use the same rows.
+// Some treasures add attacks with an attack type of their own. This is the damage of such an
+// attack, relative to its owner's normal damage. `type` is the attack type for players. The
+// PlayerBoss has separate attack types for these attacks, which use the same row.
 struct DamageMultiplier {
     AttackType type;
     float (*multiplier)(const Treasures& holder);
@@ -70,12 +71,12 @@ struct DamageMultiplier {
 struct TreasureFamily {                    // treasures that belong together, with their effects
     std::span<const TreasureEffect> rows;  // effects of the treasures
     std::span<const NamedSummonScript> summons = {};     // what the treasures can summon
-    std::span<const DamageMultiplier> multipliers = {};  // damage of attacks that the treasures add
+    std::span<const DamageMultiplier> multipliers = {};  // damage of additional attacks
 };
 // The build generates this list from the files in the folder `families`.
 extern const std::span<const TreasureFamily* const> families;
 
-// Helpers that several families use
+// Functions that several families of treasures use
 template <class Action>
 void ForEachFoe(const Treasures& treasures, Action action) {
     for (Character* foe : GetFoes(treasures.fighter)) action(*foe);
@@ -90,8 +91,9 @@ inline std::int32_t ScaleRounded(std::int32_t value, float factor) {
     return RoundToDecimals(factor * static_cast<float>(value));
 }
 
-// Hits all enemies around a pet, `delay` seconds after its sound has started. Pets of a PlayerBoss
-// announce this earlier, with a warning sound. Returns whether anybody was hit.
+// Hits all enemies around a pet, `delay` seconds after `sound` has started. If `delay` is short,
+// pets of a PlayerBoss first play a warning sound, so that players have time to escape. Returns
+// whether anybody was hit.
 inline Task<bool> HitAllFoesAround(Summon& summon, float reach, float delay, const char* sound,
                                    AttackType type) {
     const float telegraphSeconds = summon.ChooseForPlayerOrBoss(delay, 0.8f);

@@ -5,8 +5,8 @@
 #include "game/battle/fighters/PlayerAttributes.h"
 
 double GetMinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player) {
-    // With the best treasures, a player does at most as much damage per second as with this many
-    // normal hits without treasures. A higher attack speed raises this limit.
+    // Limit for a player's damage per second, even with the best treasures. It is given as a number
+    // of normal hits without treasures, and is multiplied by the player's attack speed.
     constexpr float maxHitsPerSecond = 8;
     const Attribute::Values bossAttributes =
         GetPlayerBossAttributes(tables, boss, BossOpponents::One);

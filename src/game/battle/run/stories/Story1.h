@@ -44,9 +44,9 @@ public:
     // The giant that grabs the player. The story waits for events of its animation.
     Object* giant = nullptr;
 
-    // Called by the view of this story.
-    void FinishStarScene();  // the player has closed the message about the star
-    void ReviveCat();        // revives the cat and opens the door, which stays closed until then
+    // Continues the story after the player has closed the message about the star.
+    void FinishStarScene();
+    void ReviveCat();  // revives the cat and opens the door, which stays closed until then
 
     static constexpr double probabilitySeconds = 4;  // duration of ScreenShowsProbability
 

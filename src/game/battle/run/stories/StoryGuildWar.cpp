@@ -58,8 +58,8 @@ void StoryGuildWar::ApplyEarlierAttacks(Character& firstDefender) const {
         firstDefender.buffs.Add(BuffNameType(id), count, *me);
 }
 
-// Death removes status effects, but the next attacker should still find them on the defender. So
-// they are saved only while the player is alive.
+// Saves the status effects on the defender for the next attacker. When the player dies, the
+// defender loses them. This must not overwrite the saved ones, so nothing is saved after that.
 void StoryGuildWar::SaveBuffs() {
     const Player* me = scene.fighters.Me();
     if (!defender || !me || me->IsDead()) return;

@@ -14,8 +14,8 @@ public:
 
     TimedFight& fight;
 
-    // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
-    // until the game server has responded.
+    // After this event the result screen opens at once. If RunEnding::isResultDelayed is set, it
+    // opens only after the game server has responded.
     Event<> fightEnded;
     GuildWarScore score;                       // points for both guilds
     std::string remainingBuffs;                // status effects on a defender who is still alive
@@ -24,8 +24,8 @@ public:
 private:
     void StartDefenderFight();
     void ApplyEarlierAttacks(Character& defender) const;
-    void SaveBuffs();   // status effects on the defender
-    void SaveHealth();  // health of the attacker
+    void SaveBuffs();   // saves the status effects on the defender for the next attacker
+    void SaveHealth();  // saves the attacker's health, from which the score is calculated
     void EndFight();
 
     BattleScene& scene;

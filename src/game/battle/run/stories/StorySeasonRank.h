@@ -10,8 +10,8 @@ public:
 
     TimedFight& fight;
 
-    // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
-    // until the game server has responded.
+    // After this event the result screen opens at once. If RunEnding::isResultDelayed is set, it
+    // opens only after the game server has responded.
     Event<> fightEnded;
     bool hasWon = false;
     ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server

@@ -21,7 +21,8 @@ public:
     bool IsTimeUp() const { return !isClockStopped && GetSecondsPlayed() >= timeLimitSeconds; }
     void StopClock() { isClockStopped = true; }  // called when the player has won
 
-    // Removes all buffs, so that nobody loses health while the result is reported.
+    // Removes all status effects from all fighters. Otherwise harmful ones such as fire could still
+    // kill somebody while the result is reported.
     void RemoveAllBuffs();
 
     // Returns the three families of treasures that a chest offers. The player chooses one of them

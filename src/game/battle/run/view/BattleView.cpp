@@ -44,8 +44,8 @@
 
 static CameraManager& AddStageAndCamera(Object& scene) {
     scene.app.ProvideIn<Stage>(scene);
-    // Without a display a slow computer may take longer for each frame, and screenshots must always
-    // have the same quality.
+    // Reduces the image quality if frames take too long, but only if there is a window. Screenshots
+    // without a window must always have the same quality, however long they take.
     if (!scene.app.Get<Window>().isOffscreen) scene.Add<AdaptiveQuality>();
     return scene.app.ProvideIn<CameraManager>(scene);
 }
@@ -68,7 +68,7 @@ BattleView::BattleView(Object& scene)
     joystick.onKey.Listen(*this, [this](glm::vec3 stick) { MovePlayer(stick); });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
     const auto& ui = app.Get<UiKit>();
-    // Speech bubbles of the players. They cover all buttons so that they can be read.
+    // Speech bubbles of the players. They are drawn above the buttons, which would hide their text.
     Rect& bubbles = canvas.AddChild("bubbles");
     bubbles.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).acceptsTouches = false;
     auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();
@@ -107,7 +107,7 @@ void BattleView::Start() {
     app.loop.Run(*this, LeaveIfFriendNeverJoins());
 }
 
-// Keeps the loading screen with the companion open until the battle can be played.
+// Waits until the battle can be played, and then hides the loading screen.
 Task<> BattleView::HideLoadingScreen() {
     co_await Until(app.loop, [this] {
         return battle.fighters.Me() && LoadingScreen::CanCloseLoadingScreen(app);
@@ -132,7 +132,7 @@ Task<> BattleView::LeaveIfFriendNeverJoins() {
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
 
 void BattleView::ShowRoom() {
-    // In the first room of map 3 the camera is further away.
+    // In the first room of map 3 (index 0) the camera is higher. The second room resets its height.
     if (battle.data.IsMap(3) && battle.fighters.builtPassIndex == 1) camera.SetOffset();
     Object& room = battle.fighters.level->object.AddChild("room");
     room.Add<Transform>();
@@ -161,6 +161,6 @@ void BattleView::MovePlayer(glm::vec3 stick) {
 }
 
 void BattleView::GoHome() {
-    app.Get<Audio>().Hide(battle.object);  // stops the music of the result screen
+    app.Get<Audio>().Hide(battle.object);  // stops the victory sound
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }

@@ -28,7 +28,7 @@ private:
     void AddResultButtons(float top);
     void DoubleRewards();
     void ShowAll();   // shows the elements one after the other
-    void Transfer();  // returns to the home screen
+    void Transfer();  // leaves the battle and returns to the home screen
 
     UiKit& ui;
     BattleData& battle;

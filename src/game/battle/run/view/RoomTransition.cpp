@@ -3,7 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/Stage.h"
 
-// Must be less than 0.5 seconds: then the next room is built, which must not be visible.
+// The next room is built 0.5 seconds after the players have left the old one. The old room must be
+// hidden by then, so this must be shorter.
 static constexpr double fadeOutSeconds = 0.45;
 static constexpr double fadeInSeconds = 0.35;
 

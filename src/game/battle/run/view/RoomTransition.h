@@ -8,8 +8,8 @@ class RoomTransition final : public Component {
 public:
     explicit RoomTransition(Object& object);  // hides the battle while players change rooms
 
-    void FadeOut();  // called when the players leave a room
-    void FadeIn();   // called when they are in the next room
+    void FadeOut();  // hides the battle when the players leave a room
+    void FadeIn();   // shows the battle again when the players are in the next room
 
 private:
     void Fade(float target, double seconds);

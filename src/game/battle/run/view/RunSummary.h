@@ -13,8 +13,9 @@ public:
     void Update() override;
 
     std::string SummarizeRun() const;
-    // 0 until the game server has sent the new balance.
-    std::int32_t GetMoonDustWon() const;  // moon dust (a currency) from a snowball fight
+    // Returns how much moon dust (a currency) the player has won in a snowball fight: the current
+    // balance minus the balance at the start. 0 until the game server has sent the new balance.
+    std::int32_t GetMoonDustWon() const;
 
 private:
     std::string SummarizeGuildWar() const;

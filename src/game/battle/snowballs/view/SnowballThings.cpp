@@ -124,8 +124,8 @@ void CatView::Update() {
     if (hideProgress == 1) object.Destroy();
 }
 
-// Returns the cat's rotation in degrees. It turns during the flight, more often on long ones, then
-// it spins on the spot and finally faces this client's player.
+// Returns the rotation of a thrown cat in degrees. The cat turns while it flies; the longer the
+// flight, the more turns. Then it spins on the spot, and finally it faces this client's player.
 float CatView::ComputeYaw(double age) const {
     const float halfDistance = std::abs(catThrow.targetPosition.z - catThrow.startPosition.z) / 2;
     const float turnCount = std::clamp(std::ceil(halfDistance / 2) - 1, 0.f, 4.f);

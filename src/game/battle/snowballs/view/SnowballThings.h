@@ -16,7 +16,8 @@ private:
     Transform& transform;
     const glm::vec3 spawnPosition;
     const double envelopeSpawnedAt;
-    std::optional<glm::vec3> flightTarget;  // set when it is picked up
+    // The point to which the envelope flies. Empty until a player has picked it up.
+    std::optional<glm::vec3> flightTarget;
     double envelopePickedAt = 0;
     const WeakRef<RunningEffect> effect;  // glow of the envelope
 };
@@ -43,8 +44,8 @@ private:
     Transform& transform;
     const CatThrow catThrow;
     const double catThrownAt;
-    // 1 or -1, depending on the side from which this client's player sees the field; reverses the
-    // rotation
+    // Direction in which the cat rotates, 1 or -1. The two players see the field from opposite
+    // sides, so the direction is different for each of them.
     const float catRotationSign;
     const WeakRef<RunningEffect> effect;
 };

@@ -11,8 +11,8 @@ static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
     });
 }
 
-// Players get a bonus for each treasure that they have, including earlier ones; the PlayerBoss gets
-// a fixed one.
+// Updates the bonus that this treasure gives. For players it grows with the number of all treasures
+// that they have; for the PlayerBoss it is always the same.
 static void UpdateBonusPerTreasure(Treasures& treasures, TriggerContext&) {
     const auto treasureCount = static_cast<float>(treasures.state.treasureList.size());
     treasures.SetTreasureBonus(GoldenBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(

@@ -17,10 +17,12 @@ static void SpawnBlackHole(Treasures& treasures, TriggerContext&) {
 
 // A black hole that follows an enemy and collapses as soon as it touches one.
 static Task<> AnimateBlackHole(Summon& hole) {
-    // units; the PlayerBoss's black holes have this radius, whatever their size
+    // Units. A black hole of the PlayerBoss touches players within this radius, however large the
+    // hole looks.
     static constexpr float bossRadius = 2;
-    static constexpr float stepPerFrame = 0.06f, homing = 2;    // units and degrees per frame
-    static constexpr double growSeconds = 0.3, maxSeconds = 5;  // seconds
+    static constexpr float stepPerFrame = 0.06f, homing = 2;  // units and degrees per frame
+    // Seconds until the hole has its full size, and until it collapses at the latest.
+    static constexpr double growSeconds = 0.3, maxSeconds = 5;
     const float fullSize = hole.HasTreasure(EventHorizon) ? hole.ChooseForPlayerOrBoss(1, 1.33f)
                                                           : hole.ChooseForPlayerOrBoss(0.7f, 1);
     hole.transform.position.y = 1.4f;

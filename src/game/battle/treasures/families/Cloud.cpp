@@ -1,7 +1,8 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-// A bubble absorbs the next hit. The value stored for BubbleCloud is 1 while the bubble exists, the
-// one for NextBubble is the time when the next bubble appears, or 0.
+// A bubble absorbs the next hit on its owner. Its state is stored in the values of two treasures.
+// The value of BubbleCloud is 1 while the bubble exists. The value of NextBubble is the time at
+// which the next bubble appears, or 0 if none is planned.
 
 static constexpr double firstBubbleDelay = 1.5, nextBubbleDelay = 10;  // seconds
 
@@ -44,7 +45,9 @@ static void AbsorbHitWithBubble(Treasures& treasures, TriggerContext& hit) {
 }
 
 static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
-    if (treasures.fighter.IsDead()) return;  // a dead player can still use this after the revival
+    // A dead player is not healed. The treasure is not used up, so it can still heal the player
+    // once after the revival.
+    if (treasures.fighter.IsDead()) return;
     if (treasures.state.GetTreasureValue(LastBubble) || GetHealthFraction(treasures.fighter) > 0.5f)
         return;
     treasures.state.SetTreasureValue(LastBubble, true);

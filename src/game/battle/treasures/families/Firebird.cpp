@@ -37,7 +37,8 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     treasures.state.SetTreasureValue(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
     // The owner is healed but starts to burn. The strength of the fire is 17 % of the owner's
-    // maximum health, or 21 % if the owner is the PlayerBoss, here in hundredths of a health point.
+    // maximum health, or 21 % if the owner is the PlayerBoss. `burnStrength` is 100 times this
+    // value; the division below rounds up.
     const std::int64_t burnStrength = std::int64_t(maxHealth) * (treasures.IsBoss() ? 21 : 17);
     fighter.Heal(maxHealth, fighter.net.Id());
     fighter.buffs.Add(BuffNameType::FIRE, static_cast<std::int32_t>((burnStrength + 99) / 100),

@@ -19,8 +19,8 @@ static Bonus GetBonusOfTreasure(std::int32_t id) {
     }
 }
 
-// Gives the companion its bonus. This is repeated every second, because the companion may be
-// disconnected when the treasure is gained.
+// Gives the bonus of the owner's treasure to the owner's companion. This is repeated every second,
+// because the companion may be disconnected when the treasure is gained.
 template <std::int32_t id>
 static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
     // Marks bonuses that come from the companion. The network id of the companion would not do: it

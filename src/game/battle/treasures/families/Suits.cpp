@@ -6,8 +6,8 @@
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
-// The skills of complete legendary suits, which work like treasures, and the summons of pets that
-// belong to the equipment.
+// The skills of complete legendary suits, which work like treasures. This file also contains the
+// attacks of two pets that players can equip: a circle and a beam.
 
 // Creates a summon at the nearest enemy that is close enough. Returns whether there was one.
 static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName) {
@@ -19,7 +19,7 @@ static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName
 }
 
 static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
-    static constexpr double interval = 10;  // seconds
+    static constexpr double interval = 10;  // seconds between two moonlights
     const double now = treasures.app.loop.clock.time,
                  next = treasures.state.GetTreasureValue(SuitOfMoon);
     if (!treasures.fighter.fighters.readyToBattle || now < next) return;

@@ -35,9 +35,9 @@ static void CountAttacksSinceThunder(Treasures& treasures, TriggerContext& attac
         ThunderBlade, isThunder ? 0 : treasures.state.GetTreasureValue(ThunderBlade) + 1);
 }
 
-// A boss that has taken damage starts to fight, even if players cannot see it yet. The thunder at
-// the start of a room must not cause this. All later thunder follows a hit, which has already made
-// the boss fight.
+// Damage makes a waiting boss start to fight, even if players cannot see it yet. The thunder at the
+// start of a room must not cause this, so damage by thunder is not counted. Later thunder needs no
+// exception: it only follows other hits, which have already made the boss fight.
 static void KeepThunderFromWakingBoss(Treasures&, TriggerContext& hit) {
     if (hit.type == AttackType::THUNDER) hit.target->damageTakenBeforeBossFight += hit.damage;
 }

@@ -16,7 +16,8 @@ public:
     void MarkPhotoAsCollected() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 
-    // Only for chests of a timed fight: ids of the treasure families that it offers.
+    // Returns the ids of the treasure families that this chest offers. Call this only for chests of
+    // a timed fight.
     std::vector<std::int32_t> GetOfferedFamilies() const {
         return timedFight->GetChestOffer(chestIndex);
     }

@@ -7,7 +7,8 @@
 #include "game/battle/fighters/Hannyas.h"
 
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
-static constexpr float growth = 0.1f;  // fraction of the missing size that is added per frame
+// In each frame, the masks grow by this fraction of the difference to their full size.
+static constexpr float growth = 0.1f;
 
 HannyasView::HannyasView(Object& object, Character& owner)
     : Component(object), owner(owner), hannyaMasks(*owner.object.Find<Hannyas>()) {

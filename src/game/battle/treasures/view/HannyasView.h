@@ -16,5 +16,5 @@ private:
     const WeakRef<Character> owner;
     Hannyas& hannyaMasks;  // circle around the owner and bite enemies
     std::vector<ModelRenderer*> masks;
-    float size = 0;  // current size of the masks
+    float size = 0;  // current size of the masks, which grow when they appear
 };

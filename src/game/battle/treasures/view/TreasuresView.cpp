@@ -70,7 +70,8 @@ TreasuresView::TreasureVisuals TreasuresView::ComputeTreasureVisuals() const {
     for (const std::int32_t id : ownTreasures.state.treasureList) {
         const TreasureCategory category = app.Get<Tables>().GetTreasure(id).category;
         const bool isForCompanion = category == TreasureCategory::TRANSFORMFRIEND;
-        // The PlayerBoss has no companion, so it wears the costume itself.
+        // Some treasures give a costume to the owner's companion. The PlayerBoss has no companion,
+        // so it wears this costume itself.
         if (category == TreasureCategory::TRANSFORM || (isForCompanion && ownTreasures.IsBoss()))
             newState.costume = id;
     }

@@ -19,7 +19,8 @@ private:
     struct TreasureVisuals {
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
-        // circle on the ground, from the companion's fishman treasure; independent of the costume
+        // Whether there is a circle on the ground around this fighter, because the companion has
+        // the fishman treasure. The circle stays even if the fighter wears another costume.
         bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false,
              hasMasks = false;

@@ -8,7 +8,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-// Units
+// Positions of the pods, which are capsules with sleeping people below the road. In units.
 static constexpr float podY = -12, podZ = -12;
 static constexpr float podSpacing = 8.4f, firstPodX = -2;
 static constexpr float floatHeight = 0.3f;

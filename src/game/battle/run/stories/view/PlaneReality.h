@@ -29,7 +29,7 @@ private:
 
     const Fighters& fighters;
     std::array<ModelRenderer*, 3> podsWithSleepers;
-    int playerRoadSection = 0;  // changes when the player has walked 8 units
+    int playerRoadSection = 0;  // which section of the road the player is on; 8 units each
     std::vector<DriftingObject> driftingObjects;
     Transform& moonbeam;  // shines on the player
 };

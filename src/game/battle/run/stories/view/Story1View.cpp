@@ -158,7 +158,7 @@ void Story1View::ShowCat() {
 
 // The enemy attacks the cat and then fights as usual.
 void Story1View::PlayAttackOnCat(Character& warder) {
-    static constexpr double seconds = 1.3;  // duration of the animation
+    static constexpr double seconds = 1.3;  // duration of the attack animation
     SetAnimatorParameter(&warder.object, "story", 1);
     app.loop.Delay(warder, seconds,
                    [&warder] { SetAnimatorParameter(&warder.object, "story", 0); });
