@@ -61,9 +61,9 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
     app.Get<Account>().RequestReload();
 }
 
-// Waits until the account includes the run's reward. A reload that is already running may bring the
-// reward, too. The account then has more stardust than before, because every credited run earns
-// some.
+// Reloads the account and waits until it includes the run's reward. A reload that is already
+// running may include the reward, too. The increased stardust shows this, because every credited
+// run earns some stardust.
 Task<> AccountNotices::HandleRunReward(std::string runJson) {
     const auto run = records::FromJson<CreditedRun>(runJson);
     auto& account = app.Get<Account>();

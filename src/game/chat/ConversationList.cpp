@@ -102,8 +102,9 @@ void ConversationList::Remove(const Conversation& deleted) {
 
 // --- applying changes
 
-// Skips conversations that belong below the loaded pages, such as an old one whose friend has a new
-// name: they appear when their page is loaded.
+// Applies changed conversations to the list. A change can concern an old conversation whose page is
+// not loaded yet, for example if a friend has a new name. Such conversations are skipped: they
+// appear when their page is loaded.
 void ConversationList::Update(const std::vector<Conversation>& changes) {
     if (!hasLoadedOnce) return;
     std::erase_if(guildConversations,
@@ -121,7 +122,8 @@ void ConversationList::Update(const std::vector<Conversation>& changes) {
         const bool isListed = existing != privateConversations.end();
         const bool isUnchanged = isListed && existing->latestMsg == conversation.latestMsg &&
                                  existing->isPinned == conversation.isPinned;
-        // Host apps that run the chat themselves do not send a sort key.
+        // `moved` is the sort key. Host apps that run the chat themselves do not send it. In that
+        // case, a conversation moves to the top if it is new or has changed.
         if (conversation.moved == 0)
             conversation.moved = isUnchanged ? existing->moved : GetTopConversationSortKey();
         if (isListed) privateConversations.erase(existing);

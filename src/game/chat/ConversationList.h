@@ -31,7 +31,7 @@ public:
     // apply changes that the chat reports; they do nothing until the first page is loaded.
     void AddConversationPage(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& changes);
-    // Without a sort key, the conversation moves above all others.
+    // Moves a conversation up to the position for this sort key, or above all others if it is 0.
     void MoveConversationToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:
@@ -53,8 +53,9 @@ private:
     std::vector<Conversation> guildConversations,
         privateConversations;              // only the pages loaded so far
     ConversationsRequest nextPageRequest;  // requests the conversations below the loaded ones
-    // Kept because the player may just have joined the guild, and this phone does not know it yet.
-    std::vector<Conversation> otherGuildConversations;  // chats of guilds the player is not in
+    // Chat of a guild to which the player does not seem to belong. It is not discarded, because the
+    // player may just have joined that guild, and the account on this phone may be out of date.
+    std::vector<Conversation> otherGuildConversations;
     // changes that arrive while a page is loading: the page may lack them
     std::vector<Conversation> changesDuringPageLoad;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;

@@ -2,7 +2,8 @@
 
 class App;
 
-// Forwards chat messages from the host app, in which the game runs on phones, to ImClient. Some
-// host apps run the chat themselves. Their messages have the same meaning as those of the game
-// server.
-void ConnectHostAppToChat(App& app);  // the app needs Platform and ImClient
+// On phones the game runs inside a host app. Some host apps run the chat themselves, in place of
+// the game server. This function forwards their notifications, such as new chat messages, to
+// ImClient, which treats them like those of the server. `app` must already contain ImClient and
+// Platform, the connection to the host app.
+void ConnectHostAppToChat(App& app);

@@ -72,8 +72,8 @@ Task<> ImClient::PollNotices() {
         bool hasNews = response.data.chatChange > lastChatChangeNumber;
         for (const Notice& notice : response.data.notices) {
             lastNoticeNumber = notice.number;
-            // Reloads the number of unread messages, which still includes those of the guild that
-            // the player has left.
+            // When the player has left a guild, the number of unread messages still includes those
+            // of this guild. `hasNews` causes the number to be loaded again below.
             hasNews |= notice.key == NoticeKey::groupLeft;
             noticeReceived.Emit(notice);
         }
@@ -86,8 +86,9 @@ Task<> ImClient::PollNotices() {
     }
 }
 
-// Called after the connection was lost. Requests the changes of the chat, which the server returns
-// at once, whereas a request for notices stays open until there is one.
+// Called after the connection was lost. Repeats a request until the server responds again. This is
+// the request for changes of the chat, because the server responds to it at once. A request for
+// notices would stay open until there is a notice.
 Task<> ImClient::ReconnectToChat() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
@@ -109,7 +110,8 @@ Task<Response<ChatNews>> ImClient::SyncChat() {
         lastChatChangeNumber = news.last;
         if (!news.conversations.empty()) conversationsChanged.Emit(news.conversations);
         unreadCount.Set(news.unread);
-        // On a bad connection, a message can arrive long after its request timed out.
+        // Marks the player's own messages as delivered. On a bad connection, a message can reach
+        // the server although its request has timed out.
         for (const ChatMessage& message : news.messages)
             if (isOwn(message)) ConfirmDelivery(message);
         std::erase_if(news.messages, isOwn);
@@ -214,8 +216,9 @@ void ImClient::OnMessageDelivered(const ChatMessage& message) {
         api.SendInBackground<PushToGuildRequest>(ParsePlayerOrGuildId(message.groupID));
 }
 
-// Finds out whether messages that timed out were delivered: retries until the newest messages are
-// loaded. GetHistory removes the delivered ones from the outbox; the others have failed.
+// Finds out whether messages whose requests timed out were delivered. For this, it loads the newest
+// messages of the conversation, and retries until that succeeds. GetHistory removes the delivered
+// messages from the outbox; the others have failed.
 Task<> ImClient::ResolveUnconfirmedMessages(std::string conversationId) {
     constexpr double pollDelay = 5;
     constexpr std::int32_t messageCount = 20;
@@ -246,8 +249,8 @@ std::vector<ImClient::OutboxEntry>::iterator ImClient::FindInOutbox(const ChatMe
         outbox, [&](const OutboxEntry& entry) { return IsSameMessage(entry.message, message); });
 }
 
-// Removes a message that was delivered. Messages that the player has written after it stay below
-// it.
+// Removes a delivered message from the outbox. Unsent messages that the player has written later
+// get at least its sequence number, so that they are still shown below it.
 void ImClient::RemoveFromOutbox(const ChatMessage& delivered) {
     const auto entry = FindInOutbox(delivered);
     if (entry == outbox.end()) return;
@@ -309,8 +312,9 @@ Task<Response<Conversation>> ImClient::RequestConversationDeletion(std::string c
     co_return response;
 }
 
-// Removes failed messages whose conversation was deleted. Checks every change that the game server
-// reports, because a deletion may be among them even if its own request got no response.
+// Removes failed messages whose conversation was deleted. The response to the request for a
+// deletion can get lost although the deletion has succeeded. So this looks for deletions in all
+// changes that the game server reports.
 void ImClient::RemoveMessagesOfDeletedConversations(const std::vector<Conversation>& changes) {
     for (const Conversation& change : changes)
         if (change.isDeleted)

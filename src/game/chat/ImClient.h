@@ -20,8 +20,9 @@ public:
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
 
-    // When messages arrive, these events are emitted in this order. They include changes by the
-    // player's own requests, but not the player's own messages.
+    // When messages arrive, these events are emitted in this order. Changes that the player has
+    // requested, such as a deleted conversation, are also reported here. Messages by the player are
+    // not in `messagesReceived`, but in `messageSent`.
     Event<const std::vector<Conversation>&> conversationsChanged;
     Property<std::int32_t> unreadCount;  // unread messages in all conversations
     Event<const std::vector<ChatMessage>&> messagesReceived;
@@ -75,7 +76,8 @@ private:
         };
         ChatMessage message;
         State state = State::Sending;
-        // true if the message had failed before the player deleted its conversation
+        // Whether this message is removed when the deletion of its conversation is confirmed. This
+        // is true if sending had already failed when the player requested the deletion.
         bool isRemovedWithConversation = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);

@@ -1,9 +1,11 @@
 #pragma once
 #include <string_view>
 
-// Names of the events in the animation clips of fighters and their companions. The content tool
-// forge rejects all other names. Visual events only affect what players see and hear. They can
-// differ between clients, so game rules must not depend on them.
+// Names of the events in the animation clips of fighters and their companions. There are two lists:
+// visual events and gameplay events. The content tool forge rejects names that are in neither list.
+
+// Visual events only affect what players see and hear. They can differ between clients, so game
+// rules must not depend on them.
 constexpr std::string_view visualClipEvents[] = {
     // Events in the animations of enemies
     "SFX", "SFXAny", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",

@@ -40,7 +40,8 @@ public:
     // The player's level when they last opened the screen with rewards for levels.
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
-    // How often the player has started the very first run. It is set to 0 when they win it or quit.
+    // How often the player has started the tutorial battle without finishing it, for example
+    // because they closed the game. It is set to 0 when they win the battle or quit it.
     const Number firstRunStartCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
@@ -50,14 +51,16 @@ public:
     // read.
     const Number unreadGuildApplicationCount{*this, ":NewGuildApplyCountKey"};
     const Number lastReadGuildApplicationId{*this, ":LastGuildApplyReadId"};
-    // Time of the player's first application on a game day, as yyyy-MM-dd HH:mm:ss, and the number
-    // of applications on that day.
+    // Players can only send a limited number of applications to guilds per day. These values are
+    // the time of the day's first application, as yyyy-MM-dd HH:mm:ss, and the number of
+    // applications.
     const Value<std::string> firstDailyGuildApplicationTime{*this, ":GuildApplyDate"};
     const Number dailyGuildApplicationCount{*this, ":GuildApplyCount"};
 
     // Result of an attack in the guild war that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedAttackReport{*this, ":GuildAttackReport"};
-    // Request id of an attack in the guild war whose start has not been answered yet, as JSON.
+    // The request to start an attack in the guild war, until the game server has responded to it:
+    // the ids of the war and of the request, as JSON. With them the request can be repeated.
     const Value<std::string> unconfirmedAttackStart{*this, ":GuildAttackStart"};
 
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id

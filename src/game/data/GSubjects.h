@@ -19,7 +19,9 @@ public:
     }
     void Reset() { relationships.clear(); }
 
-    Event<int, RelationshipType> changed;  // user id and new relationship; for lists of players
+    // Reports a user id and the player's new relationship with this user. Screens that list players
+    // use it to update their rows.
+    Event<int, RelationshipType> changed;
     Event<int, bool> starChanged;     // a friend's user id, and whether the player has starred them
     std::list<int> unconfirmedLikes;  // user ids whose like or unlike the server has not confirmed
     int lastRemovedFriend = 0;        // user id of the friend whom the player removed last

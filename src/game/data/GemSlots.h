@@ -1,12 +1,13 @@
 #pragma once
 #include "game/data/StructUserRaw.h"
 
-// Functions with which client and game server put gems into an item and remove them. Gems are
-// counted in hundredths; a gem slot that contains 0 is empty.
+// Functions with which client and game server put gems into an item and remove them. An item has
+// gem slots, which contain the ids of its gems; 0 is an empty slot. Numbers of gems are stored in
+// hundredths: 100 means one gem.
 
 inline constexpr int unitsPerGem = 100;
 
-// Changes how many gems of a kind the loadout `scheme` does not use.
+// Changes the number of unused gems of this kind in the loadout `scheme` by `count`.
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
 
 void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);  // uses the first empty slot

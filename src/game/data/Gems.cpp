@@ -50,8 +50,8 @@ std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, 
                      .attributes = AttrsWrapper(*row).GetAttrSpanDesc(tables)};
 }
 
-// Returns the gem ids in the gem slots that a player can see; 0 is an empty slot. Other players do
-// not see empty slots.
+// Returns the gem ids in the gem slots that are shown; 0 is an empty slot. Empty slots are shown
+// only to the item's owner (`myself`).
 static std::vector<std::int32_t> GetVisibleGemSlots(const LookItem& item, bool myself) {
     std::vector<std::int32_t> gems = item.attachGems;
     if (myself) {

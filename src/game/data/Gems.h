@@ -17,7 +17,7 @@ std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 struct GemFacade {  // texts and numbers that screens show about a gem
     std::int32_t id = 0;
     std::string title, story, imageUri;
-    int unusedGemCount = 0;  // gems that the current loadout does not use, in hundredths
+    int unusedGemCount = 0;  // unused gems in the current loadout; 100 means one gem
     int quality = 0;
     AttrsWrapper::TextColumns attributes;
 };

@@ -10,7 +10,7 @@ ENUM(GuildApplyStatus, None, Pending, Approved, Rejected)
 
 struct Guild {
     std::int32_t id = 0;      // 0 or less if there is no guild
-    std::int32_t niceId = 0;  // short number that players can tell each other
+    std::int32_t niceId = 0;  // short number by which players can find the guild
     std::string name;
     std::int32_t user = 0;                  // user id of the guild's leader
     std::string announce;                   // announcement by the leader
@@ -61,7 +61,7 @@ struct GuildStats {                   // the requesting player's data as a membe
     std::int32_t guildId = 0;         // id of the guild
     std::int32_t contribution = 0;    // points for supporting the guild
     std::int32_t rewardProgress = 0;  // percent; at 100 the reward can be claimed
-    std::int64_t paidAt = 0;          // when the gift for the monthly card was last claimed
+    std::int64_t paidAt = 0;          // when the monthly card's daily gift was last claimed
     std::int64_t freeAt = 0;          // when the free daily gift was last claimed
     std::int64_t joinAt = 0;          // when the player joined the guild
     RECORD(GuildStats, user, guildId, contribution, rewardProgress, paidAt, freeAt, joinAt)

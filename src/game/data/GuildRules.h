@@ -2,7 +2,7 @@
 #include "game/data/StructUser.h"
 
 constexpr int maxGuildMembers = 10, guildPriceMoon = 200;
-constexpr int fullGuildProgress = 100;  // at this progress, a member can claim moon dust
+constexpr int fullGuildProgress = 100;  // reward progress at which a member can claim moon dust
 constexpr int firstNiceId = 1000;       // a guild's niceId is its id plus this number
 
 int GetClaimableMoonDust(const GuildStats& member);  // 0 until the reward progress is full
@@ -10,12 +10,14 @@ int GetClaimableMoonDust(const GuildStats& member);  // 0 until the reward progr
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);
 
-// A player's role in a certain guild. Other players are either in another guild or in none.
+// A player's role in a certain guild. Players who are not members of it are either in no guild or
+// in another one.
 enum class GuildRole { Leader, Member, NoGuild, OtherGuild };
 GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 
-// The following functions decide whether a member can claim the guild's daily gifts now. `now` is
-// in Unix seconds. A gift can be claimed once on each game day, which starts at 06:00.
+// The following functions decide whether a member can claim the guild's two daily gifts now. One is
+// free, the other requires that the guild has a monthly card. Each gift can be claimed once on each
+// game day, which starts at 06:00. `now` is in Unix seconds.
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now);  // whether the card is valid
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now);
 // Returns false on the day on which the player has joined the guild.

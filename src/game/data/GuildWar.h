@@ -59,12 +59,13 @@ struct GuildPkBoss {        // a defender of the other guild, who appears as a b
 
 struct GuildPkBattle {              // data for one attack in the guild war
     std::vector<GuildPkBoss> boss;  // defenders in the order of the fights
-    std::string token;              // must be sent with the result
+    std::string token;              // identifies the attack; sent back with its result
     // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
     // health.
     std::int32_t attackScore = 0;  // points of the guild's earlier attacks in this match
-    // Effects such as fire that earlier attacks have left on the next defender.
-    std::string buff;  // "id:count", joined by "+"
+    // Status effects such as fire that earlier attacks have left on the next defender. Each is
+    // written as "id:count", with the id and the strength of the effect; they are joined by "+".
+    std::string buff;
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
     int GetFirstUndefeatedDefender() const { return attackScore / 1000; }

@@ -6,7 +6,8 @@
 // equipment. This player receives a record of each such fight.
 struct PvpRecord {  // a fight of others against the boss that copies this player
     std::int32_t id = 0;
-    StructProfile P1, P2;  // the players who fought; P2 is empty after a ranked duel
+    // The players who fought against the boss. P2 is empty if there was only one, as in a duel.
+    StructProfile P1, P2;
     RelationshipType relationshipP1{}, relationshipP2{};  // between this player and P1 or P2
     std::int64_t seasonCardP1 = 0, seasonCardP2 = 0;  // time at which the players' season cards end
     std::int32_t result = 0;   // 1 if the boss with this player's equipment has lost
@@ -32,6 +33,8 @@ struct ItemRaw {  // an item that the player has received
 struct StoreDex {  // items from a chest, a purchase or a gift
     std::vector<ItemRaw> item;
     std::int32_t legendCount = 0;  // moon chests since the last legendary item
-    std::int32_t wishCount = 0;    // moon chests since the last item of the wished suit
+    // Players can wish for a suit, and get an item of it after a certain number of moon chests at
+    // the latest. This is the number of moon chests since the last item of that suit.
+    std::int32_t wishCount = 0;
     RECORD(StoreDex, item, legendCount, wishCount)
 };

@@ -16,17 +16,19 @@ std::int32_t& GetPositionByScheme(StructItem& item, int scheme);
 std::int32_t GetPositionByScheme(const StructItem& item, int scheme);  // slot in a loadout
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme);
 const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);  // gem ids
+// Returns the number of unused gems of this kind in the loadout `scheme`. 100 means one gem.
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme);
-std::int32_t GetCountByScheme(const GemItem& gem, int scheme);  // gems that a loadout does not use
+std::int32_t GetCountByScheme(const GemItem& gem, int scheme);
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
 StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type);
 
-// `Equip` replaces the equipped item of the same type. Both functions return false if there is no
-// such item.
+// Equips an item in place of the equipped item of the same type. Returns false if `items` does not
+// contain the item.
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
-bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);  // unequips an item
+// Unequips the item of this type. Returns false if no item of this type is equipped.
+bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
 
 struct EquippedAndOtherItems {
     std::vector<LookItem> itemLook;                                // items that are not equipped

@@ -52,8 +52,9 @@ LookLevel CountToLevel(int count, int quality) {
     if (copiesForLevels.empty()) return {};
     const int reachedLevelCount = CountReachedLevels(copiesForLevels, count);
     const int level = GetHighestReachedLevel(reachedLevelCount, quality);
-    // The progress bar counts the copies since the last level. At the highest level it is full. An
-    // item without copies has the same empty bar as an item with one copy.
+    // The progress bar counts the copies that were collected since the item reached its current
+    // level. At the highest level the bar is full. An item without copies has the same empty bar as
+    // an item with one copy.
     const int step = std::clamp(reachedLevelCount, 1, static_cast<int>(copiesForLevels.size()) - 1);
     const int copiesInStep = copiesForLevels[step] - copiesForLevels[step - 1];
     if (level == LookMaxLevel) return {level, copiesInStep, copiesInStep};

@@ -8,7 +8,8 @@
 // its level, on its gems and, for epic and legendary items, on the player's level.
 
 inline constexpr int LookMaxLevel = 30;
-// The row of this level contains an item's title and story.
+// The tables have one row for each level of an item. The title and the story that players see are
+// read from the row of this level.
 inline constexpr int LookStoryLevel = 10;
 
 // Returns how many copies an item of this quality must have in total to reach each of its levels.

@@ -34,7 +34,7 @@ struct NPCData {  // a character or an object that players can talk to or use
     int dialogCount = 1;                    // dialogues, one for each of the first visits
     int firstRepeatedDialog = 0;      // later visits repeat the dialogues, starting with this one
     std::int32_t giftTreasureId = 0;  // treasure that this NPC can give to a player; 0 if none
-    bool dialogInHostStory = false;   // its dialogue depends on the story and the room
+    bool dialogInHostStory = false;   // has separate dialogues for each story and room
 };
 std::span<const NPCData> GetAllNPCs();
 // Returns null for unknown ids. On the lake map, the merchant and the chest have ids of their own,

@@ -11,8 +11,8 @@ ENUM(WeaponType, NONE = -1, SWORD, STAFF, DUALSWORD)
 ENUM(HeadType, HIDE, SHOW, SHOWBUTSMALL, SHOWWITHOUTHAIR = 10, SHOWBUTVAHAYA = 14,
      SHOWBUTLINNEA = 15)
 
-// Whether the bottom item is visible together with this top item: always, never, or only in
-// portraits.
+// Players wear clothes for the upper body ("top") and for the legs ("bottom"). This is whether the
+// bottom is visible together with a certain top: always, never, or only in portraits.
 ENUM(TopType, Normal, NoBottom, NoBottomWhenTopDown)
 
 // A row of the tables Head, Top, Bottom, Weapon, Jewelry, Ring, Pet and Mount. Columns that
@@ -45,7 +45,7 @@ struct EquipData {  // name and description of an attribute, an ability or a sui
 
 struct EquipSuitMeta {  // strength of a suit's skill at one level
     std::int32_t id = 0;
-    std::int32_t equipId = 0;  // id of the skill
+    std::int32_t equipId = 0;  // id of the suit's skill in the table Equip
     std::int32_t level = 0;
     float value1 = 0, value2 = 0;  // numbers in the description of the skill
     RECORD(EquipSuitMeta, id, equipId, level, value1, value2)
@@ -54,7 +54,7 @@ struct EquipSuitMeta {  // strength of a suit's skill at one level
 struct LookScoreMeta {  // how much an item adds to a player's equipment score
     std::int32_t id = 0, quality = 0, level = 0;
     ItemType type{};
-    std::int32_t score = 0;  // part of the equipment score
+    std::int32_t score = 0;  // points that the item adds to the equipment score
     RECORD(LookScoreMeta, id, quality, level, type, score)
 };
 
@@ -99,12 +99,12 @@ ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
 struct TreasureMeta {  // a power that players can choose during a run
     std::int32_t id = 0;
-    std::string title;        // name
-    std::string content;      // what the treasure does
-    std::string description;  // further explanation
-    std::int32_t tag1 = 0;    // number of the treasure's family
-    std::int32_t tag2 = 0;    // tier of the treasure in its family, from 1 to 4; also its quality
-    std::string icon;         // name of the image
+    std::string title;            // displayed name of the treasure
+    std::string content;          // what the treasure does
+    std::string description;      // further explanation
+    std::int32_t tag1 = 0;        // number of the treasure's family
+    std::int32_t tag2 = 0;        // tier in the family, from 1 to 4; also used as the quality
+    std::string icon;             // name of the image
     TreasureCategory category{};  // how it changes the player's appearance
     std::int32_t pvpMode = 0;     // 1 if bosses that copy a player can have this treasure
     TreasureOffer offer{};        // when players are offered it

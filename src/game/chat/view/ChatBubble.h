@@ -32,9 +32,10 @@ private:
     Label& content;
     Label& time;
     Image& sendingStateIcon;  // icon for "sending" or "failed"
-    Rect& button;             // accepts an invitation, or shows the text of a system message
+    // Button that accepts an invitation. In a system message, its label is the text of the message.
+    Rect& button;
     Label& buttonText;
     Loop::TweenId longPressTimer = 0;
-    bool hasCopiedText =
-        false;  // the long press has copied the text: ignore the click that follows
+    // Whether a long press has copied the text. The click that follows is then ignored.
+    bool hasCopiedText = false;
 };

@@ -66,8 +66,9 @@ void ChatList::InsertMessage(const ChatMessage& message) {
     tableData.insert(std::ranges::upper_bound(tableData, GetSortKey(row), {}, GetSortKey), row);
 }
 
-// Shows unsent messages only where the messages around them are loaded. Removes delivered ones that
-// are older than the loaded pages, too: they come with their page.
+// Updates the unsent messages in the list. They are shown only if the messages around them are
+// loaded. If a message was delivered meanwhile but belongs to an older page that is not loaded yet,
+// it is removed from the list: it appears again with its page.
 void ChatList::UpdateUnsentMessages() {
     std::erase_if(tableData, [this](const ChatRow& row) {
         return GetSortKey(row).second || row.message.seq < oldestSequenceNumber;
@@ -127,10 +128,10 @@ std::int64_t ChatList::GetNewestSequenceNumber() const {
     return hasLoadedHistory ? 0 : ImClient::unknownSequenceNumber;
 }
 
-// Returns the number of the newest message by others: the player has read the chat up to there. The
-// player's own messages do not count, because a message that others sent just before them may still
-// be on its way. If all loaded messages are the player's own, this returns the number of the oldest
-// one, because messages by others are older.
+// Returns the sequence number up to which the player has read the chat. This is the newest message
+// by others. The player's own messages do not count: a message that others sent just before them
+// may still be on its way. If all loaded messages are the player's own, this returns the number of
+// the oldest one, because all messages by others are older than that.
 std::int64_t ChatList::GetNewestReceivedSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);

@@ -21,7 +21,9 @@ public:
     void AddMessagePage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
     void ShowUnsentMessages();                    // updates the messages that are not delivered yet
-    std::int64_t GetNewestSequenceNumber() const;  // also the `seq` of a message written now
+    // Returns the sequence number of the last message in the list. A new message gets the same
+    // number until it is delivered, which keeps it at the end of the list.
+    std::int64_t GetNewestSequenceNumber() const;
     std::int64_t GetNewestReceivedSequenceNumber() const;  // of others' messages
 
     // Call this after the keyboard has changed the list's height. The parameters are the keyboard's

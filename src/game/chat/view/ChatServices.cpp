@@ -12,9 +12,10 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OpenScreens.h"
 
-// Signs the player out after a login on another device, and shows a message. Also called after
-// the player has deleted the account. The response to the deletion then signs the player out with a
-// message of its own. It may arrive later, so pending requests are awaited first.
+// Signs the player out after a login on another device, and shows a message. This is also called
+// when the player has just deleted the account. In that case, the response to the deletion signs
+// the player out and shows another message. So this function first waits for pending requests, and
+// does nothing if the player is signed out by then.
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -48,8 +49,8 @@ static void ShowMoonDustForInvite(App& app, int moon) {
         .stringButton = "好";
 }
 
-// Tells the guild that the player has bought the guild card, which brings gifts to all members. The
-// chat login may still be running if the purchase completes at the start of the game.
+// Writes in the guild's chat that the player has bought the guild card, which brings gifts to all
+// members. If the purchase completes at the start of the game, this first waits for the chat login.
 static Task<> AnnounceGuildCardPurchase(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();

@@ -105,7 +105,8 @@ void ChatWindow::SubscribeToEvents() {
         for (const ChatMessage& message : messages)
             if (GetConversationId(message) == conversationId) list.AddMessage(message);
     });
-    // Includes messages that were written before this window was opened.
+    // This event also reports messages that the player wrote before this window was opened, if they
+    // are delivered only now.
     im.messageSent.Listen(*this, [this](const ChatMessage& message) {
         if (GetConversationId(message) == conversationId) list.AddMessage(message);
     });

@@ -41,7 +41,7 @@ private:
     // The failed message that the player wants to send again.
     std::optional<ChatMessage> messageToRetry;
     std::int64_t lastReadSequenceNumber = 0;  // the last message that the player has read
-    std::int64_t reportedSequenceNumber = 0;  // the last one that the game server knows to be read
+    std::int64_t reportedSequenceNumber = 0;  // the last message reported to the server as read
     double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;
     Loop::TweenId heightChangeTimer = 0;
