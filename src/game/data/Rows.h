@@ -146,11 +146,15 @@ struct GrowthData {  // factors for the strength of enemies and items at one lev
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-struct MedalData {  // something that players unlock at a level, which they reach with medals
+// A feature that a player level unlocks, such as a map, a treasure or a game mode. Players reach
+// levels by collecting medals.
+struct MedalData {
     std::int32_t id = 0, level = 0;
     std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
-    std::string content;  // an id, or a number and a text joined by "+", depending on `type`
+    // What the level unlocks. The format depends on `type`: for example a treasure's id, or a map's
+    // number and name, joined by "+".
+    std::string content;
     RECORD(MedalData, id, level, medal, type, content)
 };
 
@@ -160,11 +164,11 @@ ENUM(NotifyType, Notification, Popup, RedDot)
 struct AchievementMeta {  // an achievement that players can get
     std::int32_t id = 0;
     std::string name;
-    std::string image;          // name of the badge
+    std::string image;          // name of the image that shows the badge
     std::int32_t priority = 0;  // achievements with a smaller number are listed first
     std::string description;
     AchievementType type{};
-    NotifyType notifyType{};  // how players are notified of it
+    NotifyType notifyType{};  // how players are notified of a new achievement
     RECORD(AchievementMeta, id, name, image, priority, description, type, notifyType)
 };
 
@@ -172,8 +176,8 @@ ENUM(LevelRewardType, Star, Moon, Equipment)
 
 struct LevelRewardMeta {  // rewards for reaching a level
     std::int32_t id = 0, level = 0;
-    std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
-    LevelRewardType specialType{};   // for players who have bought the paid rewards
+    std::int32_t specialAmount = 0;  // amount of the reward that only paying players get
+    LevelRewardType specialType{};   // kind of the reward that only paying players get
     std::int32_t generalAmount = 0;  // amount of the reward for all players
     LevelRewardType generalType{};   // kind of the reward for all players
     std::string description;         // not used
@@ -183,9 +187,9 @@ struct LevelRewardMeta {  // rewards for reaching a level
 
 struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a season
     std::int32_t id = 0;
-    std::int32_t battle = 0;         // number of duels
-    std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
-    LevelRewardType specialType{};   // for players who have bought the paid rewards
+    std::int32_t battle = 0;         // number of duels in the season that earns the reward
+    std::int32_t specialAmount = 0;  // amount of the reward that only paying players get
+    LevelRewardType specialType{};   // kind of the reward that only paying players get
     std::int32_t generalAmount = 0;  // amount of the reward for all players
     LevelRewardType generalType{};   // kind of the reward for all players
     std::string description;         // not used
@@ -195,8 +199,8 @@ struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a se
 
 ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYERBOSS)
 
-// The rooms of each map are in a table of their own, Terrain1 to Terrain6.
-struct TerrainData {  // a room of a map
+// A room of a map. The rooms of each map are in a table of their own: Terrain1 to Terrain6.
+struct TerrainData {
     std::int32_t id = 0;
     std::int32_t enemy = 0;  // difficulty of the enemies, which increases during a run
     TerrainType type{};
@@ -208,8 +212,9 @@ struct SensiData {      // a word that players must not use
     RECORD(SensiData, words)
 };
 
-// A row of the table Rows, with which the game detects that another table is incomplete.
-struct TableSize {          // how many rows a table must have at least
+// How many rows another table must have at least, so that the game detects incomplete tables. These
+// numbers are in a table of their own, called Rows.
+struct TableSize {
     std::string table;      // name of the table
     std::int32_t rows = 0;  // minimum number of rows
     RECORD(TableSize, table, rows)

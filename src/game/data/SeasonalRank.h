@@ -18,7 +18,7 @@ struct SeasonalRankStatus {   // a player's progress in the ranked season
     std::int32_t paid = 0;          // number of duels up to which the paid rewards were claimed
     std::int32_t free = 0;          // number of duels up to which the free rewards were claimed
     std::int32_t unlockedPaid = 0;  // 1 once the player has bought the paid rewards
-    std::int32_t legend5 = 0;       // 1 once the legendary item among the paid rewards was claimed
+    std::int32_t legend5 = 0;       // 1 once the legendary item for 5 duels was claimed
     RECORD(SeasonalRankStatus, battle, myRank, myScore, task, battleTotal, paid, free, unlockedPaid,
            legend5)
     bool operator==(const SeasonalRankStatus&) const = default;
@@ -43,7 +43,7 @@ struct SeasonalRank {  // times of the ranked season, own progress and best play
 };
 
 struct SeasonalRankAll {  // one page of the ranking of the season
-    std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // missing after the last page
+    std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // missing if the page has no players
     RECORD(SeasonalRankAll, rankInfos)
 };
 
@@ -64,10 +64,13 @@ struct SeasonalRankEnemyRsp {                    // response with opponents for 
     RECORD(SeasonalRankEnemyRsp, infoEnemies)
 };
 
-struct SeasonalRankBossRsp {           // data for a ranked duel that starts
-    std::string token;                 // must be sent with the result
-    std::int32_t star = 0, score = 0;  // the player's star dust and score after paying for the duel
-    std::optional<StructUserRaw> boss;  // the opponent
+// The response when a ranked duel starts. The player fights a boss that wears the opponent's
+// equipment.
+struct SeasonalRankBossRsp {
+    std::string token;       // the client sends it back with the result of the duel
+    std::int32_t star = 0;   // star dust that the player has left after paying for the duel
+    std::int32_t score = 0;  // the player's points in this season
+    std::optional<StructUserRaw> boss;  // the player whose equipment the boss has
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
@@ -78,13 +81,17 @@ struct SeasonalRankResultRsp {  // result of a ranked duel
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// The client signs this data as JSON text and sends it with the result of the fight.
-struct ResultStateReq {  // details of a ranked duel or of an attack in the guild war
-    // Numbers joined by "+". In a duel, the ids of both fighters' tops and weapons come first.
-    std::string attribute;  // attributes of the player, such as health and attack
-    std::string treasure;   // ids of chosen treasures
-    std::string time;       // duration in seconds
-    // In a duel, the number follows after "True+" if the boss has lost, otherwise after "False+".
-    std::string boss;  // number of hits on the boss
+// How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and
+// sends it with the result.
+struct ResultStateReq {
+    // The player's attributes, such as health and attack: numbers joined by "+". In a ranked duel,
+    // four item ids come first: the clothing (top) and weapon of the player, then those of the
+    // boss.
+    std::string attribute;
+    std::string treasure;  // ids of the treasures that the player chose during the fight
+    std::string time;      // duration in seconds
+    // Number of hits on enemies. In a ranked duel, "True+" before the number means that the boss
+    // was defeated, "False+" that it was not.
+    std::string boss;
     RECORD(ResultStateReq, attribute, treasure, time, boss)
 };

@@ -7,12 +7,10 @@
 
 struct LookItem {  // an item of equipment or a gem that a player has
     std::int32_t id = 0;
-    // For equipment, `count` is the number of copies. For gems, the four numbers say how many of
-    // them each loadout does not use, in hundredths: 100 means one gem.
-    std::int32_t count = 0;   // copies of an item, or unused gems in loadout A
-    std::int32_t countB = 0;  // unused gems in loadout B, in hundredths
-    std::int32_t countC = 0;  // unused gems in loadout C, in hundredths
-    std::int32_t countD = 0;  // unused gems in loadout D, in hundredths
+    std::int32_t count = 0;   // copies of the item; for gems: fragments that loadout A does not use
+    std::int32_t countB = 0;  // gem fragments that loadout B does not use; 100 are one gem
+    std::int32_t countC = 0;  // gem fragments that loadout C does not use; 100 are one gem
+    std::int32_t countD = 0;  // gem fragments that loadout D does not use; 100 are one gem
     ItemType typeItem{};
     std::int32_t quality = 0;              // 0 until FillInQuality has set it
     std::int32_t set = 0;                  // number of the item's suit, for sorting
@@ -36,11 +34,11 @@ constexpr std::int32_t exclusiveAchievementId = 1;
 struct AchievementItem {  // an achievement, as screens show it
     std::int32_t id = 0;
     std::string name;
-    std::string image;          // name of the badge
+    std::string image;          // name of the image that shows the badge
     std::int32_t priority = 0;  // achievements with a smaller number are listed first
     std::string description;
     AchievementType type{};
-    NotifyType notifyType{};      // how the player is notified of it
+    NotifyType notifyType{};      // how the player is notified of a new achievement
     std::int64_t createTime = 0;  // 0 if the player does not have the achievement
     bool myself = false;          // whether the achievement belongs to the player who looks at it
     bool operator==(const AchievementItem&) const = default;
@@ -92,7 +90,9 @@ struct StructUser : WeakRefTarget {
     // The exclusive achievement, whose name is different for each player, is the first one.
     Property<std::vector<AchievementItem>> achievementItems;
     Property<std::int32_t> wearingAchievementId;  // achievement that the player shows to others
-    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // of the boss that copies this player
+    // Other players fight a boss that wears this player's equipment. These treasures make it
+    // stronger.
+    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;
 
     std::int32_t honor = 0;  // award for the last ranked season; 0 if none
     bool isMuted = false;    // battle servers only: others do not receive this player's messages

@@ -10,13 +10,16 @@
 // skill is the lowest level among these items.
 struct Suit {  // items of equipment that belong together
     const char* title;
-    std::int32_t suitId;   // id with which players wish for this suit; 0 if it is not legendary
+    // Id that the client sends when the player wishes for this suit, to get its items from chests.
+    // 0 if the suit is not legendary.
+    std::int32_t suitId;
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
     std::int32_t achievementId;  // id of the achievement for owning the complete suit
     std::array<std::int32_t, itemSlotCount> itemIds;  // by item type; 0 if there is none
 
     bool Contains(const LookItem& item) const;
-    std::vector<LookItem> Items() const;  // with id and type only, in the order on the screen
+    // Returns the suit's items in the order on the screen. Only their `id` and `typeItem` are set.
+    std::vector<LookItem> Items() const;
 };
 
 std::span<const Suit> LegendSuits();  // legendary suits, which give a skill when they are complete
@@ -26,11 +29,11 @@ const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; 
 
 struct SuitState {        // what screens show about a suit
     bool active = false;  // whether the suit is complete
-    int level = 0;        // 0 if the item has no legendary suit
+    int level = 0;        // level of the suit's skill; 0 if the item has no legendary suit
 };
-// Returns what screens show about an item's legendary suit. If the player owns the complete
-// suit, but has not equipped all of it, the level is that of the owned items. This needs `owned`,
-// the player's inventory, which is only known for the signed-in player.
+// Returns what screens show about an item's legendary suit. If the complete suit is equipped, the
+// level is the lowest level of the equipped items. Otherwise, if the player owns the complete suit,
+// it is the lowest level of the `owned` items. These are only known for the signed-in player.
 SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned = nullptr);
 

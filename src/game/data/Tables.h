@@ -33,7 +33,9 @@ public:
     const LookMeta* GetLook(int id, ItemType type) const;        // an item of equipment
     const std::vector<LookMeta>& GetLooks(ItemType type) const;  // items of equipment
 
-    const EquipData& GetEquip(int id) const;  // texts of an attribute, ability or suit skill
+    // Returns the name and description of an effect of equipment: an attribute, ability or suit
+    // skill.
+    const EquipData& GetEquip(int id) const;
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;  // strength of a suit's skill
     // Returns how much an item adds to a player's equipment score.
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
@@ -51,8 +53,8 @@ public:
     const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;  // by its family and tier
     // Number of treasure families; their tag1 goes from 1 to this number.
     int CountTreasureFamilies() const;
-    // Returns the treasures that can give powers to a boss with a player's equipment: one list for
-    // each family, with the lowest tier first.
+    // Other players fight a boss that wears this player's equipment. Returns the treasures that can
+    // make this boss stronger: one list for each family, with the lowest tier first.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 
     const BuffData& GetBuff(int id) const;
@@ -60,11 +62,11 @@ public:
     const std::vector<TerrainData>& GetTerrain(int map) const;  // the map's rooms
 
     const GrowthData& GetGrowth(int level) const;  // factors for enemies and items
-    const MedalData* GetMedal(int id) const;       // something that a player level unlocks
-    // Returns the first thing that a level unlocks, and the index of its row in the table. Index 0
-    // and null mean that the level unlocks nothing.
+    const MedalData* GetMedal(int id) const;       // a feature that a player level unlocks
+    // Returns the first feature that a player level unlocks, such as a map, and the index of its
+    // row in the table. Index 0 and null mean that the level unlocks nothing.
     std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
-    const std::vector<MedalData>& GetAllMedals() const;  // what the player levels unlock
+    const std::vector<MedalData>& GetAllMedals() const;  // features that player levels unlock
     const std::vector<AchievementMeta>& GetAllAchievements() const;
     const AchievementMeta* GetAchievementById(int id) const;
     const std::vector<LevelRewardMeta>& GetLevelRewards() const;

@@ -4,8 +4,9 @@
 
 struct TreasureMeta;
 
-// Texts contain terms of the game as tags, such as <灼烧>. Each explanation gets a line of its own.
-std::string ExpandTerms(std::string text);  // replaces the tags by explanations of the terms
-// Returns what the treasure does, as an item of a list.
+// Texts mark terms of the game with tags, such as <灼烧>. Replaces each tag by a new line with the
+// term and its explanation.
+std::string ExpandTerms(std::string text);
+// Returns what the treasure does, with a bullet in front.
 std::string GetDescription(const TreasureMeta& treasure);
 bool IsGameTerm(std::string_view name);

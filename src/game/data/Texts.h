@@ -3,8 +3,8 @@
 
 class SensitiveWords;
 
-// The phone's text fields have the same limits.
-struct TextRule {              // limits for a text that players write for others
+// Limits for a text that players write for others. The text fields of the client use them, too.
+struct TextRule {
     std::size_t maxLength;     // characters
     std::size_t maxLines = 1;  // includes empty lines
     // If true, the text must also not look empty or like a name of the game's staff, and must not

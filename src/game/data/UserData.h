@@ -17,12 +17,12 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
 // Updates `data.me`, the signed-in player, from the account.
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
-inline constexpr const char* notEnteredText = "还没想好";  // for what a player has not entered
+inline constexpr const char* notEnteredText = "还没想好";  // shown for empty parts of a profile
 
 std::string InfoDataCity(const Tables& tables, int city);   // names of the province and the city
 std::string InfoDataCity1(const Tables& tables, int city);  // returns only the province of the city
 
-// Returns the achievement of a table row as one that the player does not have yet.
+// Converts a row of the table to an achievement that the player does not have yet.
 AchievementItem ToAchievementItem(const AchievementMeta& row);
 
 // Converts an item that a chest, a purchase or a gift has given.

@@ -64,7 +64,8 @@ void ApplyChange(const AccountState& account, const VerifyAchievementRequest& re
     account.me.achievements.push_back({request.achievementId, account.now});
 }
 
-// This request selects a title, or removes it if it is the current one.
+// Players can show one achievement as their title. This request selects it. If it is the current
+// title already, the player has none afterwards.
 void ApplyChange(const AccountState& account, const WearAchievementRequest& request, NoData) {
     std::int32_t& currentTitle = account.me.exclusiveAchievement.wearId;
     currentTitle = currentTitle == request.achievementId ? 0 : request.achievementId;

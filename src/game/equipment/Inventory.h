@@ -8,7 +8,7 @@
 enum class ItemOrder { BySuit, ByPosition };
 std::vector<LookItem> SortItems(const Tables& tables, std::vector<LookItem> items, ItemOrder order);
 
-// Returns the kinds of gems of which the player has at least `minCount` fragments that the loadout
-// does not use. 100 fragments are one gem.
+// Returns the kinds of gems of which the loadout `scheme` has at least `minCount` unused fragments.
+// 100 fragments are one gem.
 std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
                                     int scheme, int minCount);

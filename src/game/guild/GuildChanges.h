@@ -13,8 +13,8 @@ constexpr EditableGuildText editableGuildTexts[] = {
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// These functions apply an accepted guild request to the player's account, on the game server and
-// on the phone.
+// When the game server has accepted a guild request, these functions apply it to the player's
+// account, both on the server and on the phone.
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
                  const GuildResponse& response);

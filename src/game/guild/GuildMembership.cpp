@@ -77,7 +77,8 @@ Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     const LoadingOverlay waits(app);
     const Response<GuildApplyResponse> response =
         co_await app.Get<Api>().Call(GuildApplyCreateRequest{.guildId = niceId, .isNiceId = true});
-    // Also true if the response to an earlier request was lost.
+    // "AlreadyApplied" means that the server has received an earlier request, although its response
+    // was lost.
     const bool hasApplied = response || response.message == "AlreadyApplied";
     if (hasApplied) EmitApplyStatus(niceId - firstNiceId, GuildApplyStatus::Pending);
     if (!response) co_return ShowApplyError(response.message);
@@ -141,7 +142,8 @@ Task<bool> GuildService::KickMember(int guildId, int memberId) {
         co_await app.Get<Api>().Call<GuildKickMemberRequest>(guildId, memberId);
     if (response.status == RequestStatus::NoResponse) app.Get<Account>().RequestReload();
     Task<bool> reload = RefreshMyGuildAsync();
-    // Reloads the members first, because the member may have left on their own.
+    // If the server refuses, the member may have left the guild on their own. The reloaded list of
+    // members shows that.
     if (response.status == RequestStatus::Refused) co_await reload;
     const bool isRemoved =
         response ? response.data.guild.id == guildId : IsNotMember(GetMyGuild(), guildId, memberId);

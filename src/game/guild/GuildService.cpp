@@ -86,7 +86,8 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
 }
 
 void GuildService::ClearMyGuild() {
-    // Switches the chat notifications of this guild on again, in case the player comes back to it.
+    // The player is no longer in the guild. If they have muted its chat, switch the notifications
+    // on again, in case they come back to this guild.
     if (const auto& previousGuild = GetMyGuild(); previousGuild && previousGuild->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(previousGuild->guild.id),
                                                             true);

@@ -55,7 +55,7 @@ private:
     Task<RequestStatus> FetchUnreadCounts();
     void Reset();                     // clears the data of the player who was signed in
     bool HasApplyLimit() const;       // no more applications are allowed today
-    void IncreaseApplyCount() const;  // counts the applications of today
+    void IncreaseApplyCount() const;  // adds 1 to the number of today's applications
     void EmitApplyStatus(int guildId, GuildApplyStatus status) const;
     void ShowApplyError(const std::string& refusal);
     Task<bool> LeaveGuild(Task<Response<GuildResponse>> request, const char* successText);

@@ -12,8 +12,9 @@ void DailyRefresh::Update() {
         app.loop.Run(*this, ReloadAccount());
 }
 
-// Reloads the account on a new game day. Update() calls this again after the delay if the account
-// is still yesterday's: the phone's clock may be ahead of the server's, or the network may be down.
+// Reloads the account on a new game day. If the account is still yesterday's afterwards, Update()
+// calls this again after `retryDelay`: the phone's clock may be ahead of the server's, or the
+// network may be down.
 Task<> DailyRefresh::ReloadAccount() {
     constexpr double retryDelay = 60;
     isReloadingAccount = true;

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Reloads the account when a new game day begins while the player is at home.
+// Reloads the account when a new game day begins while the player is not in a battle.
 class DailyRefresh : public Component {
 public:
     using Component::Component;

@@ -65,7 +65,8 @@ void LookScoreService::SaveSentScores(const LoadoutScores& sent) const {
 Task<> LookScoreService::SendLoadoutScores() {
     const LoadoutScores scores = ComputeLoadoutScores();
     const StructMe& me = data.account.Get();
-    // false if another phone has sent other scores
+    // False if the account was also used on another phone, which has sent a different equipment
+    // score.
     const bool isServerUpToDate = me.profile.score == GetEquipScore(tables, me);
     if (isServerUpToDate && scores == GetLastSentScores()) co_return;
     isSendingLoadoutScores = true;

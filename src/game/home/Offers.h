@@ -9,8 +9,8 @@
 #include "game/data/GameDay.h"
 #include "game/data/Tables.h"
 
-// The offers of the home screen. A strip of buttons opens them. One of them also opens by itself,
-// at most once a day for each PopupTrigger.
+// The offers of the home screen. Each offer has a button there. For each PopupTrigger, one offer
+// also opens by itself, at most once a day.
 enum class PopupType {
     BOSS,
     LIMITTIME,           // a pack of chests for new players, on their first day
@@ -25,8 +25,8 @@ enum class PopupType {
 };
 
 // The occasions on which an offer can open by itself. LAUNCH is the first visit to the home screen
-// after a start or a sign-in.
-enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };  // good dream: victory, bad dream: defeat
+// after a start or a sign-in, GOODDREAM a victory and BADDREAM a defeat.
+enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
 
 // The result of the last battle. It is empty if there was no battle, or if the player did not leave
 // it regularly, but through a lost connection for example.
@@ -39,15 +39,15 @@ class Offers : public WeakRefTarget {
 public:
     Offers(Storage& storage, const Data& data) : storage(storage), data(data) {}
 
-    // Each returned offer has a button in the strip, from top to bottom.
-    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;  // shown offers
+    // Returns the offers that have a button on the home screen, in the order from top to bottom.
+    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
     // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
     // home screen, because it counts the battles. ChooseOffer returns the offer to open.
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
-    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // age of a new account
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // younger accounts are new
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the pack for older accounts
     void OnNewPlayerPackPurchased();
@@ -63,5 +63,5 @@ private:
     const Data& data;
     int countGoodDream = 0;         // won battles since the app was started
     int countBadDream = 0;          // lost battles since the app was started
-    bool isFirstDayLaunch = false;  // the app was started on this phone for the first time
+    bool isFirstDayLaunch = false;  // whether this is the first start of the app on this phone
 };

@@ -29,8 +29,8 @@ public:
     // Returns why no port is free for another battle, or "" if one is free.
     std::string GetPortOpenError() const;
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
-    // Returns by how many seconds the most delayed frame of a battle since the last call has
-    // started late.
+    // Returns the longest delay of all frames of all battles since the last call: the seconds
+    // between the planned and the actual start of a frame.
     double GetAndResetMaxFrameDelay() { return host.GetAndResetMaxFrameDelay(); }
 
 private:

@@ -33,8 +33,9 @@ struct PlayerOutcome {
 struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;  // port for players; 0 once the battle has ended or failed
-    // Once the run is won or lost, this contains all players.
-    std::vector<PlayerOutcome> ends;  // results of the players who have left the run
+    // How the run has ended for each player. While the run continues, this only contains players
+    // who have left it.
+    std::vector<PlayerOutcome> ends;
     std::int32_t missing = 0;  // id of a player who did not connect, although the other one did
     RECORD(BattleReport, matchRoomId, port, ends, missing)
 };
@@ -47,11 +48,12 @@ struct BattleSetupRequest {
     using Data = BattleSetup;
     std::string key;      // authenticates the battle server
     std::string address;  // address at which players reach the battle server
-    // A battle server for clients on its own machine sends the port that all its battles use, one
-    // after the other. Other battle servers send 0, because each of their battles has its own port.
+    // If the battle server is only for clients on its own machine, it runs one battle after the
+    // other, all on this port. Otherwise 0, because each battle has a port of its own.
     std::uint16_t port = 0;
-    // Only clients with the same version can play on this battle server.
-    std::string edition;  // version of the battle server's rules and tables
+    // Version of the battle server's rules and tables. Only clients with the same version can play
+    // there.
+    std::string edition;
     RECORD(BattleSetupRequest, key, address, port, edition)
 };
 

@@ -18,8 +18,9 @@ void BattleWorker::Frame() {
     app.RunFrame();
 }
 
-// The game server may still assign a battle to the request that is cancelled here. As it gets no
-// report then, it moves the battle to another host.
+// Cancels the request for the next battle. The game server may still assign a battle to that
+// request. As this server never reports on it, the game server then moves it to another battle
+// server.
 void BattleWorker::Drain() { setupApi.reset(); }
 
 // Logs a problem only if it has changed since the last call. An empty text means that there is
@@ -57,8 +58,9 @@ Task<> BattleWorker::PollForBattles() {
                 FormatBattleForLog(response.data.room);
             rooms.OpenBattle(response.data);
         } else if (response.message != "NoBattle") {
-            // "NoBattle" means that there was no battle for this server in time. It asks again at
-            // once, because the game server only assigns battles to servers that are waiting.
+            // Only waits after errors. "NoBattle" is not an error: no battle was needed so far. The
+            // next request then follows at once, because the game server only assigns battles to
+            // servers that are waiting.
             co_await Seconds(app.loop, retryDelay);
         }
     }

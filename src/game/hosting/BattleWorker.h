@@ -14,12 +14,14 @@ public:
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 
-    // The battles have threads of their own and do not wait for this.
-    void Frame();  // sends battle reports and runs timers; call it 60 times a second
+    // Sends battle reports and runs timers. Call this 60 times a second. The battles do not depend
+    // on it, because they have threads of their own.
+    void Frame();
 
     void Drain();  // asks for no more battles; those that are running continue
-    // The last battle can end between two frames, before its report is sent.
-    bool IsDrained() {  // whether all battles have ended and all reports were received
+    // Returns whether all battles have ended and the game server has received all reports about
+    // them.
+    bool IsDrained() {
         return rooms.CountBattles() == 0 && !rooms.HasBattleReports() && unsentBattleReports == 0;
     }
 

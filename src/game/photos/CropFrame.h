@@ -25,7 +25,7 @@ public:
     };
     CropRegion GetCropRegion() const;
 
-    glm::vec2 middle{0};  // position of the image's middle in the frame
+    glm::vec2 middle{0};  // offset of the image's middle from the frame's middle, in screen pixels
     float scale = 1;      // 1: the smallest size at which the image covers the frame
 
 private:

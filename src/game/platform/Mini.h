@@ -34,7 +34,7 @@ public:
     struct ShareTeamPlayParams {             // parameters of a link that invites to a team
         std::optional<std::string> Action;   // "create" if there is no team to join yet
         std::optional<std::string> Invitor;  // user id of the player who sent the link
-        std::optional<std::string> RoomId;   // id of the invitation
+        std::optional<std::string> RoomId;   // id of the invitation, which the link calls a room
         std::optional<std::string> Mode;     // "friendsVs" for a snowball fight
     };
     bool wasLaunchedByTeamInvite = false;
@@ -67,5 +67,6 @@ private:
 
 // Compares two versions such as 1.2.3, number by number; missing numbers count as 0. The result is
 // negative if the first version is older. Throws std::invalid_argument if something else than a
-// number is found. Builds for container apps use this in InReview.
+// number is found. Builds that run inside another app compare their version with the one under
+// review.
 int VersionCompare(std::string_view first, std::string_view second);

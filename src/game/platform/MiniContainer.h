@@ -2,7 +2,8 @@
 #include "engine/core/Task.h"
 #include "engine/records/Record.h"
 
-// A purchase for which the player has to pay. The game server signs it as JSON with these keys.
+// A purchase for which the player has to pay. The game server converts it to JSON text, in which
+// the names of the fields are the keys, and signs this text.
 struct SignData {
     std::string mode = "goods";  // kind of purchase; the game always sends "goods"
     std::string offerId;

@@ -2,9 +2,9 @@
 #include "engine/core/App.h"
 
 // On phones the game runs inside a host app, which contains the phone's code for signing in, for
-// payments and for the SDKs of other companies. Both sides send each other messages of this form. A
-// response has the id of its request or an id of its own. If its `param1` is 0, the request
-// succeeded.
+// payments and for the SDKs of other companies. Both sides send each other messages of this form.
+// `messageId` is the kind of message. Responses have the same id as their request or, like
+// PLATFORM_MESSAGE_ALIPAY_CALLBACK, one of their own. If `param1` is 0, the request succeeded.
 struct PlatformMessage {
     std::int32_t messageId = 0;                            // a PlatformMessageId
     std::int32_t param1 = 0, param2 = 0, param3 = 0;       // their meaning depends on `messageId`
@@ -15,7 +15,8 @@ struct PlatformMessage {
 enum PlatformMessageId : std::int32_t {
     PLATFORM_MESSAGE_QQLOGIN = 1,  // response: JSON with openId and token
     PLATFORM_MESSAGE_QQLOGOUT = 2,
-    PLATFORM_MESSAGE_WECHATLOGIN = 3,  // response: JSON that the game server sent for the sign-in
+    // The host app itself signs the player in at the game server. Response: the server's JSON.
+    PLATFORM_MESSAGE_WECHATLOGIN = 3,
     PLATFORM_MESSAGE_WECHATLOGOUT = 4,
     PLATFORM_MESSAGE_WECHATNOINSTALLED = 5,
     // param1: time of the order; texts: id, signature and nonce of the order
@@ -33,7 +34,7 @@ enum PlatformMessageId : std::int32_t {
     IM_CONVERSATION_LIST = 2002,  // text: the conversations as JSON
     IM_CONVERSATION_GOTO = 2003,  // param2: user id; texts: name, photo, conversation id
     IM_MESSAGE_LIST = 2004,       // param2: 0 for the first page; text: the messages as JSON
-    IM_LOGOUT = 2005,             // sent when the player has signed in on another device
+    IM_LOGOUT = 2005,             // from the host app: the player has signed in on another device
     // param2: 1 if the message can never be sent; param3: recipient; texts: message, conversation
     // id
     IM_MESSAGE_SEND = 2006,
@@ -107,9 +108,9 @@ private:
     double foregroundSince = 0;  // when the player returned from another app or started the game
 };
 
-// The other app may be missing on this phone, or the player may return without having done
-// anything.
-class ExternalAppTimeout {  // ends the wait for a payment or sign-in in another app
+// Ends the wait for a payment or sign-in in another app. That app may be missing on this phone, or
+// the player may return without having paid or signed in.
+class ExternalAppTimeout {
 public:
     explicit ExternalAppTimeout(const Platform& platform);
     // Returns whether the game should stop waiting: because no other app has opened within a few

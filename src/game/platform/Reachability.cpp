@@ -35,7 +35,7 @@ bool ServerReachability::HasNetwork() const {
     const std::string host = GetHost(serverAddress);
     if (host == "localhost" || HasRouteTo(host)) return true;
     const bool isName = host.find_first_not_of("0123456789.") != host.npos &&
-                        // A colon means that it is an IPv6 address.
+                        // IPv6 addresses contain colons, names do not.
                         host.find(':') == host.npos;
     // The server's name cannot be looked up here, so check whether there is a route to the internet
     // at all. These addresses are reserved for documentation and stand for any address on the

@@ -33,7 +33,7 @@ public:
     virtual bool setTag(const std::string& /*tags*/) { return false; }
     // An alias is another name under which the push service can address this device.
     virtual bool bindAlias(const std::string& /*alias*/) { return false; }
-    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // removes an alias
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // undoes bindAlias
 };
 
 struct AppleId {
@@ -83,7 +83,7 @@ private:
     App& app;
     PushBinding& pushBinding;        // the phone's service for notifications
     std::string clientId;            // the device's id for notifications
-    bool mustSendClientId = false;   // since SubmitClientId was called
+    bool mustSendClientId = false;   // the player has signed in, so the server needs the id
     bool hasUpdateClientId = false;  // the id was sent to the game server
 };
 

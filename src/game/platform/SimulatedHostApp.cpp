@@ -70,8 +70,8 @@ Task<> SimulatedHostApp::SignInByQQ() {
     SendHostAppResponse(PLATFORM_MESSAGE_QQLOGIN, 0, player.dump());
 }
 
-// Simulates the way of signing in for which the host app itself calls the game server and passes on
-// the response.
+// For this kind of sign-in, the host app itself calls the game server. It then passes the response
+// on to the game.
 Task<> SimulatedHostApp::SignInByWechat() {
     co_await Seconds(app.loop, secondsInOtherApp);
     const auto login =
@@ -97,7 +97,8 @@ static void ReportPayment(App& app, const std::string& order) {
 }
 
 static Task<int> SimulatePayment(App& app, SimulatedPayment result, std::string order) {
-    // In production, a simulated payment always fails: players would get paid products for free.
+    // In production, a simulated payment always fails. Otherwise players would get products without
+    // paying.
     if (app.Get<Data>().isProduction) result = SimulatedPayment::Failed;
     if (result == SimulatedPayment::Paid) ReportPayment(app, order);
     co_await Seconds(app.loop, secondsInOtherApp);

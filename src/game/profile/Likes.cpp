@@ -31,7 +31,7 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     const auto newRelationship = relation.Get(userId).Get();
 
     // If the player taps several times, the requests are sent in order: this one waits until the
-    // earlier ones for the same player have been sent, which may take several attempts.
+    // earlier ones about `userId` are done, which may take several attempts.
     const auto queuePosition =
         relation.unconfirmedLikes.insert(relation.unconfirmedLikes.end(), userId);
     const auto isFirstForUser = [&] {
@@ -43,8 +43,8 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
         auto& api = app.Get<Api>();
         response = co_await (isLike ? api.Like(userId) : api.Dislike(userId));
     }
-    // The server may have accepted the like even without a success: if the response was lost, or if
-    // an earlier like exists already. Then the relationship is loaded again.
+    // Only a refusal means for certain that nothing has changed. If the response was lost, or if
+    // the server responds that the like exists already, the relationship is loaded again.
     const bool isRefused =
         response.status == RequestStatus::Refused && response.message != "Existed";
     std::optional<RelationshipType> actualRelationship;

@@ -46,7 +46,7 @@ static CommandResult Screenshot(CommandArguments& arguments) {
     return {{}, [state] { return state->isScreenshotTaken; }};
 }
 
-static CommandResult TimeFreeze(CommandArguments& arguments) {  // sets the speed of time
+static CommandResult TimeFreeze(CommandArguments& arguments) {  // 0 stops the time, 1 is normal
     const float scale = arguments.IsAtEnd() ? 0.3f : arguments.ReadFloat("a speed of time");
     arguments.ExpectNoMoreArguments();
     if (scale < 0) throw std::runtime_error("the speed of time must not be negative");
@@ -114,7 +114,8 @@ static CommandResult SetLevel(CommandArguments& arguments) {  // sets the accoun
     return {{}, [isDone] { return *isDone; }};
 }
 
-static CommandResult StartNextNPCVisit(CommandArguments& arguments) {  // shows the NPC's next texts
+// Switches the NPCs to their next dialogue, as if the player visited them again later.
+static CommandResult StartNextNPCVisit(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
     const Object* dialogue = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");

@@ -177,7 +177,8 @@ static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {  // dr
 
 // --- commands that let players act
 
-static CommandResult Anim(CommandArguments& arguments) {  // animates a player as in stories
+// Plays an animation from the game's stories.
+static CommandResult Anim(CommandArguments& arguments) {
     const Player& player = ReadPlayerByIndex(arguments);
     const std::int32_t clip = arguments.ReadInteger("the number of a clip");
     arguments.ExpectNoMoreArguments();
@@ -313,7 +314,7 @@ static CommandResult ShowRagDolls(CommandArguments& arguments) {
     return {};
 }
 
-// --- a second player without a client
+// --- a second player, controlled by commands
 
 static CommandResult SpawnFriend(CommandArguments& arguments) {  // adds a second player
     constexpr std::int32_t firstUser = 2'000'000'000;
@@ -334,8 +335,8 @@ static CommandResult SpawnFriend(CommandArguments& arguments) {  // adds a secon
     Object& playerObject = session.Create("Player");
     playerObject.Find<Player>()->userIdCS.Set(user->userId);
     session.Spawn(playerObject);
-    // This process also controls the new player, so its camera would switch to them. Three frames
-    // later, the camera is set back to player 1.
+    // This process also controls the new player, so the camera switches to them. Three frames
+    // later, this sets it back to player 1.
     const std::int64_t readyFrame = server.loop.clock.frame + 3;
     return {{}, [&server, &scene, readyFrame] {
                 if (server.loop.clock.frame < readyFrame) return false;

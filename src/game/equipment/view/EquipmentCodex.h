@@ -11,7 +11,8 @@ enum class CodexPurpose {
     SEASONALRANKREWARD  // reward for a number of ranked duels
 };
 
-// Opens the list of suits. If the player claims a reward with it, `level` is the player level or
-// `seasonalBattle` the number of ranked duels that the reward requires.
+// Opens the list of suits. If the player chooses an item there as a reward, `level` or
+// `seasonalBattle` tells which reward it is: the one for this player level, or for this number of
+// ranked duels.
 void ShowEquipmentCodex(App& app, CodexPurpose type = CodexPurpose::DEX, int level = 0,
                         int seasonalBattle = 0);

@@ -46,11 +46,13 @@ static void ShowGemDetailOnly(App& app, int id) {
     alert->OnClickReInlay = [alert] { alert->Dismiss(); };
 }
 
-// While the player searches for a battle, links have no command, because gems cannot be changed.
 struct GemLinkCommand {  // what a tapped link in an item's row of gem slots does
     bool unlocksGemSlots = false, inlaysGem = false;
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
+
+// Returns what the tapped link does. Returns nothing while the player searches for a battle,
+// because gems cannot be changed then.
 static std::optional<GemLinkCommand> ReadGemCommand(const App& app, const std::string& link) {
     if (!CheckCanChangeEquipment(app, "宝石")) return {};
     if (link == CommandUnlock) return GemLinkCommand{.unlocksGemSlots = true};
@@ -72,7 +74,7 @@ public:
     void Start() override;
 
 private:
-    const LookItem* FindOwnItem() const;  // the current state of the item
+    const LookItem* FindOwnItem() const;  // the item in the account, with its current gems
     bool IsEquipped() const;
     void SetTexts();  // updates the texts about the item
     void EquipOrUnequipItem();

@@ -42,7 +42,8 @@ private:
 
 }  // namespace
 
-// The list is as wide as the column, so that it does not cut off the shadows of its cards.
+// The list fills the whole width of the page and is wider than its cards. Otherwise it would cut
+// off their shadows.
 Me::Me(Object& object)
     : TableView(object),
       data(app.Get<Data>()),

@@ -21,7 +21,7 @@ GuildCard::GuildCard(Object& object)
       service(app.Get<GuildService>()),
       background(ui.Card(rect)) {}
 
-// --- the card with the shared reward
+// --- the card with the reward that the members of a guild earn together
 
 // Background of the reward's card while the reward can be claimed.
 static constexpr Color claimableColor{0.886f, 0.984f, 0.918f, 1};

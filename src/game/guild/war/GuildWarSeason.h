@@ -8,7 +8,7 @@ struct WarSide {
     std::int32_t guildId = 0;  // the guild's id; 0 if there is no opponent
     std::string name, avatar;
     std::int32_t attackScore = 0, defenseScore = 0;
-    std::int32_t attackCount = 0;  // number of attacks; only known until the day is over
+    std::int32_t attackCount = 0;  // number of the guild's attacks today; 0 for earlier days
     std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
 };
 
@@ -25,7 +25,7 @@ WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId);
 
 enum class GuildPkState {  // state of the guild war on a day
     NotStarted,            // the season has not started, or it is over
-    NoAttackTimes,         // the player has attacked today, or enough other members have
+    NoAttackTimes,         // no attack is left: each member has one a day, the whole guild five
     HasResult,
     NoOpponent,
     Normal,  // the player can attack

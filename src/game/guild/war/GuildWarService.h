@@ -25,7 +25,8 @@ public:
     // Stores the result of an attack on this phone until the game server has responded, even if the
     // app restarts. Every request for the season sends the stored result first.
     void SavePendingResult(const GuildWarScore& score, ResultStateReq state, std::string buff);
-    Task<Response<>> SendPendingResult();  // refused with an empty message if no result is stored
+    // If no result is stored, this returns a refusal with an empty message and sends nothing.
+    Task<Response<>> SendPendingResult();
 
 private:
     Task<Response<>> SendAttackResult(const std::string& resultJson);

@@ -51,8 +51,8 @@ void Home::Start() {
         ShowUnlockedGameModes();
         UpdateLevelButton();
     });
-    // The loading screen would hide this animation. If it is still open, the buttons therefore
-    // appear without an animation.
+    // Skips the animation if the loading screen cannot close yet, because it would hide the
+    // animation.
     if (LoadingScreen::CanCloseLoadingScreen(app)) AnimateButtonsIn();
 }
 
@@ -143,9 +143,9 @@ void Home::ShowMedalsOfLastBattle() {
 StructDream Home::GetShownWinCounters() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
-    // As soon as there are enough points in `gemCount`, they are exchanged for gem chests. If fewer
-    // points are left than the last battle has brought, this has just happened: hide the new chests
-    // until the reward is shown.
+    // Battles bring points. As soon as `gemCount` is high enough, points are exchanged for gem
+    // chests. If fewer points are left than the last battle has brought, that battle has led to new
+    // gem chests: hide them until its reward is shown.
     if (pendingReward.points > dream.gemCount) dream.gemChest -= winsPerChest;
     return dream;
 }

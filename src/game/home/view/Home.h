@@ -17,8 +17,8 @@ public:
     // until the animation of the reward has reached its buttons.
     void DelayRewardDisplay(const RunReward& reward);
     void ShowMedalsOfLastBattle();
-    void ShowWinsOfLastBattle();  // adds its wins to the progress towards a chest
-    RunReward pendingReward;      // part of the reward that the buttons do not show yet
+    void ShowWinsOfLastBattle();  // adds the last battle's progress towards a chest
+    RunReward pendingReward;      // part of the last battle's reward that is not shown yet
     Rect& GetLevelButtonIcon() { return homeLv->image; }
     Rect& GetWinsButtonIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }

@@ -16,7 +16,7 @@ public:
     void Update() override;
 
 private:
-    Task<> Run();      // after loading: shows the reward, an offer or the last battle's screen
+    Task<> Run();      // after loading: opens the reward, an offer or another screen
     void FirstMain();  // prepares reward and offers when the home screen opens
     void Reward();     // shows the reward of the last battle
     void PostponePopups();

@@ -17,7 +17,7 @@ public:
 
     void Update() override;
 
-    void FaceCamera(bool isAnimated = true);  // undoes the rotation by dragging
+    void FaceCamera(bool isAnimated = true);  // turns the player's figure back to the camera
 
     // Shows or hides the companion's figure next to the player's. Both functions also turn the
     // player's figure back to the camera.

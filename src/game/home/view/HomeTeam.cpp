@@ -35,7 +35,7 @@ void HomeTeam::AddInviteButton() {
     OnTap(invite, [this] {
         if (app.Get<Mini>().IsLiveMode())
             ShowAlert(app, "直播模式暂不支持组队……");
-        else if (!app.Get<ImClient>().HasLogin())  // the friend's reply comes through the chat
+        else if (!app.Get<ImClient>().HasLogin())  // friends answer invitations through the chat
             ToastPlayer(app, "服务器还没准备好，再等一等……");
         else
             AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
@@ -93,7 +93,7 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
         inviteService.InviteAccept(invitationToAccept);
     };
     inviteBanner->onNotificationIgnored = [this] {
-        inviteBanner = {};  // forget the banner now: it still exists while it slides away
+        inviteBanner = {};  // it still slides away, but must not count as open any more
         inviteService.pendingInvitation.Set({});
     };
 }

@@ -76,8 +76,8 @@ MainScene::MainScene(Object& scene)
     SetTabbar();
     status = &main.AddChild("Status").Add<HomeStatus>(*home);
     GoToHome();
-    // This scene is hidden while a screen covers it. It does not have to react when that screen is
-    // destroyed: either the screen has slid away before, or this scene ends as well.
+    // Hides this scene while another screen covers it. The destruction of that screen changes
+    // nothing: it has slid away before, or this scene ends as well.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
         if (state != VCState::DESTROYED) UpdateVisibility();
     });
@@ -91,7 +91,7 @@ void MainScene::Start() {
     app.Get<Storage>().SetInt("accept", 1);
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // Unloads the assets of the last battle as soon as nothing shows them any more.
+    // The last battle's scene may still show its assets now, so they are unloaded a moment later.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.me->equipLook.changed.Listen(*this, [this](const auto&) { hasNewEquipment = true; });
     ReactToTeamChanges();
@@ -159,8 +159,8 @@ void MainScene::SetTabbar() {
         Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
         left += width;
         tabIcons[i] = &button.Add<Image>("tabHome");
-        // Loads the picture of the selected tab in advance. After a tap it would have to wait for
-        // the pictures of the page, and the tab would flicker.
+        // While a tab is selected, it shows another picture. Loads that picture in advance: after a
+        // tap it would have to wait for the pictures of the page, and the tab would flicker.
         if (i != HomeTab)
             app.Get<Canvas>().pictures.GetSize(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };

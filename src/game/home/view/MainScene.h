@@ -12,7 +12,8 @@ class Store;
 // them, and a status bar above. A service of its scene.
 class MainScene : public Component {
 public:
-    enum Tab { StoreTab, MeTab, HomeTab, MessageTab, ProfileTab };  // the pages from left to right
+    // The pages from left to right. MeTab is the page with the player's equipment.
+    enum Tab { StoreTab, MeTab, HomeTab, MessageTab, ProfileTab };
     static constexpr int tabCount = 5;
 
     explicit MainScene(Object& scene);

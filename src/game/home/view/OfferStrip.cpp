@@ -102,7 +102,7 @@ struct PackOffer {
     const char* chests;  // number of moon chests in the pack
     const char* picture;
     const char* priceBefore;  // former price in yuan
-    const char* valueText;    // tag that advertises the price, such as "450%"
+    const char* valueText;    // tag that compares the value with the price, such as "450%"
 };
 constexpr PackOffer packs[] = {
     {PackNewPlayer, "5", "commercialChest5", "27", "450%\n超值"},

@@ -8,7 +8,7 @@ class OnlineVisible : public Component {
 public:
     explicit OnlineVisible(Object& object);
 
-    void Alert();                      // asks whether friends can see that the player is online
+    void Alert();                      // asks the player whether friends may see them online
     void TrySetVisible(bool visible);  // lets friends see when the player is online, or not
 
 private:

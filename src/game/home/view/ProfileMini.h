@@ -3,9 +3,9 @@
 
 struct BattleDataStruct;
 
-// Part of the loading screen. If the battle has not started after a while, an alert offers to
-// return to the home screen.
-class ProfileMini : public Component {  // companion and map, while a battle is loading
+// The part of the loading screen that shows the companion and the map of the next battle. If the
+// battle has not started after a while, an alert offers to return to the home screen.
+class ProfileMini : public Component {
 public:
     ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> onQuit);
     void Update() override;
@@ -17,10 +17,10 @@ private:
     Rect& AddCard(const char* name, float height, float y, const char* title);
     void AddLevelTag(Rect& block, float x, float y, int level);
 
-    static constexpr double timeout = 30;  // seconds until an alert offers to go home
+    static constexpr double timeout = 30;  // seconds of loading until an alert offers to quit
     const UiKit& ui;
     Rect& rect;
     const std::function<void()> onQuit;
     const double timeEnterLoadScene;
-    bool wasServerTimeOut = false;  // whether the alert about the timeout was shown
+    bool wasServerTimeOut = false;  // whether the alert about the long loading time was shown
 };

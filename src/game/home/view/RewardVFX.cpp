@@ -6,8 +6,9 @@
 #include "game/home/view/MainScene.h"
 #include "game/ui/view/PlaySFX.h"
 
-// Durations of the animation, in seconds.
-static constexpr double kindDelay = 0.5;  // between two kinds of rewards
+// Durations of the animation, in seconds. A reward can consist of several kinds, such as star dust
+// and medals. Each kind appears `kindDelay` after the previous one.
+static constexpr double kindDelay = 0.5;
 static constexpr double arrivalDelay = 1.45, endDelay = 2;
 static constexpr double spreadDuration = 0.45, hoverDuration = 0.35, flightDuration = 0.45;
 

@@ -135,7 +135,9 @@ void Gallery::AddGestures() {
     });
     pinch.completed.Listen(*this, [this] { AnimateViewTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
-        app.loop.Stop(galleryCloseTimer);  // the second tap of a double tap also arrives here
+        // A tap closes the gallery after a moment, but a double tap zooms. Its second tap also
+        // arrives here and must stop the timer of the first.
+        app.loop.Stop(galleryCloseTimer);
         if (layer.IsTopmost())
             galleryCloseTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });

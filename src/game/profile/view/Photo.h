@@ -2,6 +2,6 @@
 
 class App;
 
-// Shows the companion's first photo, which players find in a chest during a dream. It has a button
-// to like the companion.
+// During a battle, players can find a chest that shows their companion's first profile photo. Opens
+// this photo, with a button to like the companion.
 void ShowPhotoOfCompanion(App& app);

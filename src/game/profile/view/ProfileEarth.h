@@ -30,7 +30,7 @@ private:
                         void (*edit)(App& app));
     void AddEditButton(Rect& card, float left, float top, void (*edit)(App& app));
 
-    void SetQtxText();  // updates the name, gender, city and texts
+    void SetQtxText();  // shows the current name, gender, city and texts of the profile
 
     UiKit& ui;
     const bool isOwnProfile;

@@ -22,8 +22,8 @@ public:
     using TableView::TableView;
 
     bool isLeader = false;
-    // The members who defend the guild today. Only set while the check marks show tomorrow's
-    // defenders.
+    // The members who defend the guild today. Empty unless the list's check marks select the
+    // defenders for tomorrow.
     std::vector<std::int32_t> todaysDefenders;
     void ToggleDefender(int row);
     int CountSelectedDefenders() const {

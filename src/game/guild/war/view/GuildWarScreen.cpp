@@ -66,7 +66,8 @@ static bool CheckCanAttackInGuildWar(App& app) {
 }
 
 static Task<> StartGuildPkBattleAsync(App& app) {
-    // A friend may have joined the team while the question was open.
+    // Checks this again, because a friend may have joined the team while the player was asked to
+    // confirm the attack. Players in a team cannot attack.
     if (!CheckCanAttackInGuildWar(app)) co_return;
     auto& war = app.Get<GuildWarService>();
     std::optional<LoadingOverlay> loadingOverlay(app);
@@ -136,7 +137,8 @@ bool GuildWarSeasonScreen::IsResultPending() const {
            war.GetTodaysMatchup().result == GuildSeasonResult::NONE;
 }
 
-// Loads the day's result when its war ends at midnight. The next war starts with the new game day.
+// The guild war pauses from midnight until the next game day starts at 06:00. When the pause
+// begins, this loads the result of the day.
 void GuildWarSeasonScreen::Update() {
     if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsWarPausedForNight())
         return;
@@ -149,7 +151,7 @@ Task<> GuildWarSeasonScreen::Reload() {
     while (true) {
         const Response<> response = co_await war.GetGuildPkSeasonInfoAsync();
         if (response && !IsResultPending()) co_return;
-        // The game server refuses the request: the player can no longer take part in the guild war.
+        // A refusal means that the player can no longer take part in the guild war.
         if (!response && IsFinalResponse(response)) {
             HideAnim();
             co_return app.Get<MessageDisplay>().Alert(GetErrorText(response.message));
