@@ -119,7 +119,7 @@ Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingResult
     if (text.empty()) co_return lastDuelReportResponse;
     ResultResponse response = co_await SendReport(text);
     if (!data.IsSignedIn(player)) co_return response;
-    // another call has sent the same result in the meantime
+    // If the stored result has changed, another call has already sent this one and removed it.
     if (pendingReport.Get() != text) co_return response ? response : lastDuelReportResponse;
     if (!IsFinalResponse(response)) co_return response;
     pendingReport.Set("");

@@ -8,7 +8,7 @@ struct DuelReport {
     std::int32_t enemy = 0;
     bool hasWon = false;
     std::string token;     // the game server's token for this duel
-    ResultStateReq state;  // attributes, treasures, duration and hits
+    ResultStateReq state;  // details of the duel, such as its duration and the player's attributes
     RECORD(DuelReport, enemy, hasWon, token, state)
 };
 
@@ -55,7 +55,8 @@ public:
     Task<ResultResponse> SendPendingResult();
 
 private:
-    // Does the work of SendPendingResult, which keeps this task running if its caller is destroyed.
+    // Does the work of SendPendingResult, which runs this task to its end even if the code that
+    // waits for the result is destroyed.
     Task<ResultResponse> SendPendingResultAsync();
     Task<ResultResponse> SendReport(const std::string& text);
     Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);

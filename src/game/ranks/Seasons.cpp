@@ -18,8 +18,8 @@ DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft) {
     static constexpr int maxRewardedDuels = 120;
     const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
     const int rewardedDuels = std::min(season.battleTotal, maxRewardedDuels);
-    // `season.paid` is the number of duels up to which the player has claimed the paid rewards. The
-    // first paid reward, a legendary item, is claimed separately and does not change it.
+    // `season.paid` is the number of duels for which the player has already claimed the paid
+    // rewards. Claiming the first paid reward, a legendary item, does not change `season.paid`.
     const int paid =
         isBought && hasLegend ? std::max(season.paid, DuelReward::duelsPerReward) : season.paid;
     const int unclaimedDuels =

@@ -22,9 +22,9 @@ int CountFreeChests(const StructDream& dream, int medal) {
     return hasStarChest + dream.moonChest0;
 }
 
-// Stores when the player has opened the chest. IsOpenedToday only returns true if this time is
-// after the start of the day. If the chest is opened exactly then, the time is stored one second
-// later.
+// Stores the time at which the player has opened the chest. IsOpenedToday only returns true if this
+// time is later than `dream.timeStamp`, the start of the day. If the chest is opened exactly at the
+// start of the day, the stored time is therefore one second later.
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }

@@ -31,10 +31,11 @@ void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t no
 
 constexpr int winChestIndex = 6;  // index of the star chest that players get for wins
 
-// A moon chest contains one item, which is epic or legendary. At the latest, the 30th chest
-// contains a legendary one.
+// A moon chest contains one item, which is epic or legendary. After 29 chests in a row without a
+// legendary item, the 30th contains one.
 constexpr int maxChestsUntilLegend = 30;
-// At the latest, the 90th moon chest contains an item of the suit that the player has wished for.
+// After 89 moon chests in a row without an item of the suit that the player has wished for, the
+// 90th contains one.
 constexpr int maxChestsUntilWish = 90;
 constexpr int maxMoonChestsPerDay = 5000;
 // probability in thousandths that the next moon chest contains a legendary item

@@ -86,9 +86,10 @@ static void ShowError(const App& app, const std::string& refusal,
     message.isShownAsAlert ? screen->Alert(message.text) : screen->Toast(message.text);
 }
 
-// Sends a request that opens a chest or a gift, and returns the items from it. `offeredItems` is
-// only for requests whose response does not contain the items. The items are saved until the player
-// has seen them, even if the screen has closed or the response was late.
+// Sends a request that opens a chest or a gift, and returns the items from it. Some responses do
+// not contain the items, because the offer has already named them: the caller then passes them as
+// `offeredItems`. The items are saved until the player has seen them, even if the screen has closed
+// or the response was late.
 template <class Request>
 static DrawTask RequestChestDraw(App& app, Request request, std::vector<RefusalMessage> messages,
                                  std::vector<ItemRaw> offeredItems = {}) {

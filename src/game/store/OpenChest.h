@@ -6,16 +6,17 @@ enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, P
 
 struct ChestToOpen {
     GachaType type{};
-    int index = 0;         // which chest of this type; for GachaType::PROMO, the offer's idReceipt
+    int index = 0;         // which chest of this type; for GachaType::PROMO, the id of the offer
     bool allOpen = false;  // opens all chests of this kind that the player has
     int guildId = 0;       // the guild that gives the chest; 0: none
 };
 
-// The items or gems that came out of chests. All three lists have the same length and order.
+// The items or gems from opened chests. The three lists contain the same items in the same order,
+// but with different numbers of copies.
 struct GachaResult {
-    std::vector<LookItem> listDelta;  // what came out, with the number of copies
-    std::vector<LookItem> fromItems;  // the player's copies of this item before
-    std::vector<LookItem> toItems;    // the player's copies of this item afterwards
+    std::vector<LookItem> listDelta;  // copies that were in the chests
+    std::vector<LookItem> fromItems;  // copies that the player had before opening the chests
+    std::vector<LookItem> toItems;    // copies that the player has afterwards
 };
 
 // Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.

@@ -58,8 +58,8 @@ Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel
     }
     const std::optional<PlacedOrder> placedOrder = co_await PlaceOrder(app, product, channel);
     if (!placedOrder) co_return ToastPlayer(app, paymentFailedText);
-    // Check again: if the payment app has opened late, the player may have paid an earlier order in
-    // the meantime.
+    // Check again whether the player has paid an earlier order of this product: its payment app may
+    // have opened late, while this order was being placed.
     if (co_await IsEarlierOrderPaid(product)) co_return;
 
     const std::string& number = placedOrder->number;
@@ -125,7 +125,9 @@ Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, Pay
     // The result does not name its order, so any order can be removed. Only the number of orders
     // that are still without a result is important.
     orders.erase(orders.begin());
-    // If the game server has already confirmed one of these orders, the result belongs to that one.
+    // An order that the game server has already confirmed is no longer stored. If one of the
+    // possible orders was confirmed, this payment was for that one, and the others stay as they
+    // are.
     const auto isOpen = [&](const std::string& orderNumber) {
         return FindPendingOrder(storage, orderNumber).has_value();
     };
@@ -203,7 +205,8 @@ Task<PayService::State> PayService::PollOrderState(std::string number) {
         ReportConfirmedPurchase(*order);
         ShowNewPurchasesIfAtHome();
     } else if (state == State::OrderSettled) {
-        // The player has paid, but could not get the product, so the money was refunded.
+        // The player has paid, but could not get the product, so the money was refunded. Show the
+        // reason, which depends on the product.
         const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
         ToastPlayer(app, isForGuild ? notInGuildText : alreadyBoughtText);
     }
@@ -285,7 +288,8 @@ void PayService::ShowNewPurchases() {
 void PayService::ReportConfirmedPurchase(const PendingOrder& order) {
     const IapProduct* product = GetIapProductById(order.product);
     purchaseCompleted.Emit(*product, order.at);
-    // The app in which a mini game runs reports purchases itself. Do not report them twice.
+    // Purchases are reported for statistics. The app in which a mini game runs does this itself, so
+    // do not report them twice.
     if (IsMiniGamePaymentChannel(order.channel)) return;
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,
                                            .param1 = product->amount / 100,

@@ -8,12 +8,13 @@ struct Purchase;
 
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
-// Sells products for real money. The game server creates an order, the host app or the container of
-// a mini game collects the money, and the game server confirms the payment. The bought items are
-// part of the account, which is then reloaded. Each order is saved on the phone, which asks the
-// game server about it until the payment is confirmed, or until the order is an hour old and
-// unpaid. The result from the payment app only decides how soon the same product can be bought
-// again. A service of the app.
+// Sells products for real money. First, the game server creates an order. Then the player pays in a
+// payment app, or in the app in which a mini game runs. When the game server has confirmed the
+// payment, the bought items are part of the account, which is then reloaded. Each order is saved on
+// the phone, which asks the game server about it until the payment is confirmed, or until the order
+// is an hour old and unpaid. The payment app also reports a result to the client. It only decides
+// how soon the player can order the same product again, because an order that may have been paid
+// blocks the next one. A service of the app.
 class PayService : public WeakRefTarget {
 public:
     explicit PayService(App& app);
@@ -51,7 +52,7 @@ private:
     };
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
-        bool isPaid = false;           // whether the player has paid
+        bool isPaid = false;           // whether the player has completed the payment
         bool isResultCertain = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {

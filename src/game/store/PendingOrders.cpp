@@ -51,8 +51,9 @@ bool RemoveOrder(Storage& storage, const std::string& number) {
     if (order == orders.end()) return false;
     const OrderState state = order->state;
     orders.erase(order);
-    // The payment app has reported that one of several orders was paid, but not which one. It was
-    // this one, so the others are no longer marked as possibly paid.
+    // The payment app has reported that one of several orders was paid, but not which one. The game
+    // server has now confirmed that it was this one, so the others are no longer marked as possibly
+    // paid.
     if (state == OrderState::PaidOrAnother)
         for (PendingOrder& other : orders)
             if (other.state == state) other.state = OrderState::Open;

@@ -35,7 +35,8 @@ struct Purchase {
 };
 
 // Pending orders and purchases are saved in the phone's storage, so that they survive a restart.
-std::vector<PendingOrder> LoadPendingOrders(const Storage& storage);  // orders of all players
+// Returns the orders of all players who have signed in on this phone.
+std::vector<PendingOrder> LoadPendingOrders(const Storage& storage);
 std::vector<PendingOrder> LoadPendingOrdersOf(const Storage& storage, const std::string& player);
 std::optional<PendingOrder> FindPendingOrder(const Storage& storage, const std::string& number);
 void SaveOrder(Storage& storage, const PendingOrder& order);

@@ -12,8 +12,9 @@
 
 namespace {
 
-// Orders a product. Each kind of product has its own request, which one of the functions sends:
-// `moon` for moon dust, `card` for the season card, `pack` for packs.
+// Orders a product. The parameters are functions that send the request for one kind of product:
+// `moon` for moon dust, `card` for the season card, `pack` for packs. Only the function that fits
+// the product is called.
 template <class Data>
 Task<Response<Data>> SendOrderRequest(const IapProduct& product, const auto& moon, const auto& card,
                                       const auto& pack) {
@@ -62,7 +63,7 @@ Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& produ
         MakeHostPayment(app, std::move(message), PLATFORM_MESSAGE_ALIPAY_CALLBACK)};
 }
 
-// Places an order in a mini game, which creates the order number itself.
+// Places an order in a mini game. There, the client creates the order number, not the game server.
 Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto& container = app.Get<MiniContainer>();

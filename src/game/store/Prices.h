@@ -13,13 +13,16 @@ ENUM(MoneyType, Moon, Star)
 
 struct Price {
     MoneyType type;
-    int amount;  // how much moon dust or star dust; in yuan if the offer is moon dust
+    // Amount of moon dust or star dust that the player pays. Moon dust itself is sold for real
+    // money: its price is in yuan.
+    int amount;
     bool operator==(const Price&) const = default;
 };
 
-// Moon dust in each pack. The last one is the season card.
+// Amount of moon dust in each pack. The last number is for the season card, which also contains
+// moon dust.
 inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
-// Moon dust in each pack if the player buys it for the first time.
+// The same for the first purchase of each pack: most packs then contain more moon dust.
 inline constexpr std::array listMoonDustDouble{120, 600, 1360, 2560, 6560, 12960, 680};
 
 int StoreCost(int index, TypeStore type);  // price of an offer in this section of the store

@@ -1,15 +1,16 @@
 #pragma once
 #include <vector>
 
-// Players get a legendary item of their choice for each of the returned totals. The rewards must be
-// claimed in this order.
-std::vector<int> CumulativeRechargeList();  // total payments that bring a reward, in fen
+// Players who have paid certain totals of real money get a legendary item of their choice for each.
+// Returns these totals, in fen. The rewards must be claimed in the order of this list.
+std::vector<int> CumulativeRechargeList();
 
-// Returns the total payments to show in the list of rewards: all that the player has reached, and
-// those that need less than 2400 yuan more. `total` is what the player has paid so far.
+// Returns the totals from CumulativeRechargeList that are visible in the list of rewards: all that
+// the player has reached, and those that need less than 2400 yuan more. `total` is what the player
+// has paid so far.
 std::vector<int> GetShownRewardedPaymentTotals(int total);
 
-// Returns the total payment whose reward the player can claim next. `received` is the one whose
-// reward was claimed last; any other number means that none was claimed yet. Returns 0 after the
-// last reward.
+// Returns the total from CumulativeRechargeList whose reward the player can claim next, or 0 after
+// the last reward. `received` is the total whose reward was claimed last. If it is not in the list,
+// such as 0, no reward was claimed yet.
 int GetNextRewardedPaymentTotal(int received);

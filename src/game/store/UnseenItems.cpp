@@ -11,8 +11,9 @@ namespace {
 // The fields of an item from a chest that are saved until the player has seen it.
 struct StoredItem {
     std::int32_t id = 0, count = 0, quality = 0;
-    std::int32_t star = 0;  // star dust in place of excess copies
-    std::int32_t moon = 0;  // moon dust in place of excess copies
+    // Players get dust instead of another copy of an item that already has its highest level.
+    std::int32_t star = 0;  // amount of star dust
+    std::int32_t moon = 0;  // amount of moon dust
     ItemType typeItem{};
     GemType typeGem{};
     RECORD(StoredItem, id, count, quality, star, moon, typeItem, typeGem)

@@ -8,5 +8,5 @@ class App;
 // restart.
 std::vector<LookItem> LoadUnseenItems(const App& app);
 void AddUnseenItems(const App& app, const std::vector<LookItem>& items);
-// Removes the first `count` items, because the player has seen them.
+// Removes the first `count` items from the phone's storage, because the player has seen them.
 void RemoveSeenItems(const App& app, std::size_t count);

@@ -13,8 +13,8 @@ class Scenes : public WeakRefTarget {
 public:
     explicit Scenes(App& app);
 
-    // Registers the function that builds a scene. The scene's components start in the next frame,
-    // but are already drawn in the current one.
+    // Registers the function that builds a scene. In the frame in which `build` runs, the scene's
+    // components are already drawn. They start in the frame after it.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
     // The scene "LoadScene" is shown first. It prepares what the target needs and then loads the

@@ -37,8 +37,9 @@ private:
 
     const int userId;
     const ItemSchemeType loadout;
-    std::shared_ptr<StructUser> userInBattle;  // data from the current battle; can be null
-    std::shared_ptr<StructUser> user;          // the loaded player; null until then
+    // The shown player's data from the current battle. Null if there is no such data.
+    std::shared_ptr<StructUser> userInBattle;
+    std::shared_ptr<StructUser> user;  // the loaded player; null until then
     Rect& spinner;
     const bool isInBattle;
 };
@@ -80,7 +81,8 @@ Task<> ProfileScreen::Load() {
     user = response.data;
     if (!user) {
         spinner.SetVisible(false);
-        // the game server has refused the request, because the player's account was deleted
+        // The game server has refused to send the profile, because this player's account was
+        // deleted. Close the screen.
         if (!userInBattle && IsFinalResponse(response)) co_return HideAnim();
         if (!userInBattle)
             AddRetryButton(holder, [this] {

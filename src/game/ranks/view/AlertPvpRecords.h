@@ -2,8 +2,9 @@
 #include "game/ranks/view/PvpRecordsList.h"
 #include "game/ui/view/Dialog.h"
 
-// The fights are those of other players against the boss that copies this player.
-class AlertPvpRecords : public Dialog {  // shows the latest fights
+// A dialog with the latest fights of other players against a boss that is a copy of the signed-in
+// player.
+class AlertPvpRecords : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;

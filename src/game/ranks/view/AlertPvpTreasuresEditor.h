@@ -12,8 +12,9 @@ public:
     explicit AlertPvpTreasuresEditor(Object& object) : Dialog(object) {}
     void Start() override;
 
-    // Must be called right after the dialog was opened. `saved` is the current set for guild wars;
-    // if it is empty, the dialog starts with the set for duels.
+    // Must be called right after the dialog was opened. `saved` is only used for guild wars: it
+    // contains the treasures that are currently chosen for them. If it is empty, the dialog starts
+    // with the treasures that are chosen for duels.
     void SetInitialTreasures(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:

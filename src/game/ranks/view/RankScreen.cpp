@@ -27,7 +27,8 @@ private:
     std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel;  // true: ranks players by level; false: by equipment
-    const bool isCity;   // true: only players from the signed-in player's province
+    // true: the regional leaderboard, which only ranks players from the signed-in player's province
+    const bool isCity;
     Rect& myRow;
     Pager& pager;
     std::vector<pantheonData> players;
@@ -79,8 +80,9 @@ RankEntry LeaderboardList::MakeRankEntry(const pantheonData& player, int rank) c
     return entry;
 }
 
-// Shows the rank of the signed-in player. Leaderboards are updated once a day, so the value next to
-// the rank is from that time. Players without a rank see their current value.
+// Shows the rank of the signed-in player, and the level or equipment score that led to it.
+// Leaderboards are updated only once a day, so the player may have a higher level or score by now.
+// Players without a rank see their current one.
 void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
     const Data& data = app.Get<Data>();
     const auto& profile = data.me->profile;

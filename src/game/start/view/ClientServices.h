@@ -14,11 +14,12 @@ struct ClientOptions {
     // folder with the player's own pictures; empty: the system's folder for pictures
     std::filesystem::path playerPictureFolder;
     bool hasNetwork = true;  // false simulates a phone in flight mode
-    // The name of the player whom the simulated host app signs in. If it is empty, this machine
-    // always uses the same player.
+    // The name of the player whom the simulated host app signs in. If it is empty, a name is
+    // created at the first start, and used again at every later start on this machine.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    std::optional<MiniContainer::Kind> container;  // if set, simulates a mini game in this app
+    // If set, the client behaves like a mini game that runs inside this other app.
+    std::optional<MiniContainer::Kind> container;
     std::optional<ModeType> matchMode;  // for developers: the match button starts this mode at once
 };
 

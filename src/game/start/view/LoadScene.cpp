@@ -122,8 +122,8 @@ Task<> LoadScene::LoadAccount() {
     data.inReview = app.Get<Mini>().InReview(data.account.Get().versionReviewedMini);
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
 
-    // Players who closed the game during the tutorial battle have to start it again, but only
-    // twice: then they can go on without it.
+    // Players who closed the game during the tutorial battle have to start it again. After the
+    // third unfinished try, they can go on without it.
     constexpr int maxUnfinishedTries = 2;
     const int unfinishedTries = app.Get<GPlayerPrefs>().firstRunStartCount.Get();
     if (unfinishedTries > 0 && unfinishedTries <= maxUnfinishedTries)
@@ -179,7 +179,8 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
     progressCurrent->Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1);
 }
 
-// Moves the progress bar forward. Only an amount of 1 fills it completely.
+// Moves the progress bar forward by `amount`, but not beyond 90 %. An amount of 1 means that
+// loading is complete, and fills the bar at once.
 void LoadScene::AddFillAmount(float amount) {
     app.loop.Stop(progressTween);
     fillAmount = amount == 1 ? 1 : std::min(fillAmount + amount, 0.9f);

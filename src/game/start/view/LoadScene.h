@@ -22,7 +22,7 @@ private:
     // returns true if the player must not play, and opens an alert that says why
     bool AlertIfAccountBlocked();
 
-    void ShowCompanion();  // shows both players before a battle
+    void ShowCompanion();  // shows the player and their companion before a battle
     void SetupUI(bool isProgressOnBottom);
     void AddFillAmount(float amount);  // advances the progress bar
 
@@ -32,7 +32,7 @@ private:
     Rect* progressCurrent = nullptr;  // filled part of the progress bar
     const float widthProgress;
     float fillAmount = 0;  // loading progress from 0 to 1
-    // real time until which the required notices stay visible after the app's start
+    // The required notices stay visible at least until `Clock::realTime` reaches this time.
     double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;
 };

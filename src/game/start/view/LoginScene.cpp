@@ -95,7 +95,8 @@ void LoginScene::ArrangeLoginElements() {
     AddSignInButton(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green,
                     SignInByWechat);
     AddSignInButton(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, SignInByQQ);
-    // The button for signing in with Apple is not offered to players yet, so it is always hidden.
+    // Signing in with Apple is not offered to players yet. Where it is available, its button
+    // already exists, but is hidden.
     if (app.Get<AppleSignIn>().IsAvailable())
         AddSignInButton(holder, "btnApple", "", "Apple 登录", 0, ButtonType::Gray, SignInByApple)
             .SetVisible(false);
@@ -154,9 +155,10 @@ Task<> LoginScene::SignIn(SignInMethod method) {
     GetTokenAndLoad(app, player->token, player->userId);
 }
 
-// Sends a request to the host app, which answers with the same message number. The loading overlay
-// is visible for a moment before another app opens. If no other app opens, the overlay disappears,
-// so that the player can choose another way to sign in.
+// Asks the host app to sign the player in, for which it opens another app. The host app's response
+// has the same message number as the request. The loading overlay is visible for a moment before
+// the other app opens. If that app does not open, the overlay disappears, so that the player can
+// choose another way to sign in.
 static Task<PlatformMessage> CallHostApp(App& app, std::int32_t messageId) {
     co_await Seconds(app.loop, 0.5);
     const PlatformMessage request{.messageId = messageId};

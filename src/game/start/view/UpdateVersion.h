@@ -1,5 +1,6 @@
 #pragma once
 class App;
 
-// The alert cannot be closed; its button leads to the new version.
-void UpdateVersion(App& app);  // tells the player that this version is too old
+// Shows an alert that this version of the game is too old. The player cannot close the alert; its
+// button leads to the new version.
+void UpdateVersion(App& app);

@@ -2,8 +2,9 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// The player claims the available gift by tapping it.
-class Alert4SevenDays : public Dialog {  // shows the gifts of a player's first week
+// A dialog with the gifts of a player's first week, one for each day. The player claims the
+// available gift by tapping it.
+class Alert4SevenDays : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;

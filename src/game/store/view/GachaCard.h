@@ -9,9 +9,9 @@ class GachaChest;
 class GachaCard : public Component {
 public:
     struct ItemFromChest {
-        LookItem delta;   // what came out of the chest
-        LookItem before;  // the same item, with the player's copies before
-        LookItem after;   // the same item, with the player's copies afterwards
+        LookItem delta;   // the item, with the number of copies from the chest
+        LookItem before;  // the item, with the number of copies that the player had before
+        LookItem after;   // the item, with the number of copies that the player has now
     };
     GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest);
     void Start() override;

@@ -11,17 +11,21 @@
 // which card and gifts these are.
 class GiftCalendar : public Screen {
 public:
-    enum Gift { MonthlyCardGift, FreeGift };  // the value is also the index of the chest
+    enum Gift { MonthlyCardGift, FreeGift };  // the value is also the gift's `ChestToOpen::index`
     struct GiftCalendarTexts {
         std::string title;
-        const char* subtitleWithoutCard;      // below the title, for players who have no card
-        const char* benefitsImage;            // beside `benefits`; empty if these contain images
+        const char* subtitleWithoutCard;  // below the title, for players who have no card
+        // Picture with icons beside `benefits`. Empty if the texts in `benefits` contain icons
+        // themselves.
+        const char* benefitsImage;
         std::array<std::string, 5> benefits;  // what buyers of the card get
         const char* priceBefore;              // former price of the card, in yuan
         const char* value;                    // text of a tag beside the price: "great value"
         const char* cardGiftsTitle;           // above the column of gifts for owners of the card
-        const char* unlockInstructions;       // below this title, for players who have no card
-        const char* moonGiftText;  // above the free gifts: on which day they are moon chests
+        const char* unlockInstructions;       // below `cardGiftsTitle` for players without a card
+        // Text above the column of free gifts. It says on which weekday the free gift is a moon
+        // chest.
+        const char* moonGiftText;
         // Shown if a player without the card taps a gift for its owners.
         const char* cardRequiredText;
         // Shown instead of the price while the player has a card. Null if another card can be
@@ -35,8 +39,9 @@ public:
     void Update() override;
 
 protected:
-    // Derived classes call this when the result of a function below has changed.
-    void Refresh();  // updates the whole screen
+    // Updates the whole screen. Derived classes call this when one of the virtual functions below
+    // would return a new result.
+    void Refresh();
 
     virtual std::int64_t GetCardEndTime() const = 0;  // of the card that unlocks more gifts
     virtual std::int64_t GetLastClaimTime(Gift gift) const = 0;
@@ -67,8 +72,9 @@ private:
 
     const IapProduct& product;
     const GiftCalendarTexts texts;
-    const GachaType chest;               // kind of chest in the gifts
-    const int extraGiftWeekday;          // the free gift is then a moon chest; 0 is Sunday
+    const GachaType chest;  // kind of chest in the gifts
+    // On this weekday, the free gift is a moon chest. 0 is Sunday.
+    const int extraGiftWeekday;
     Rect* list = nullptr;                // parent of all days
     std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
     std::array<GiftCell, 2> today;       // today's two gifts

@@ -2,6 +2,7 @@
 
 class PayService;
 
-// Tells the player what they have bought for real money, until they close the message. Also ends
-// offers that can be bought only once.
+// Shows an alert for each product that the player has bought for real money. Alerts that the player
+// has not closed are shown again later. Also removes offers that can be bought only once, after the
+// player has bought them.
 void AnnouncePurchases(PayService& service);

@@ -26,7 +26,9 @@ private:
     };
     Label& AddNumberLabel();
     Reward AddReward(const char* name, float left, bool isPaid);
-    void Show(const Reward& reward, bool isPaid);  // updates the picture and text of a reward
+    // Updates the picture and text of a reward. `isPaid`: only players who have bought the track
+    // get it.
+    void Show(const Reward& reward, bool isPaid);
 
     const UiKit& ui;
     RewardTrack& track;

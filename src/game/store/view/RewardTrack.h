@@ -40,8 +40,9 @@ public:
 
 protected:
     Label* title = nullptr;  // null before Start
-    // Derived classes call this when the result of a function below has changed.
-    void Refresh();  // updates the whole screen
+    // Updates the whole screen. Derived classes call this when one of the virtual functions below
+    // would return a new result.
+    void Refresh();
 
     virtual std::string GetStatusText() const {
         return IsPaidRewardTrackBought() ? "已解锁" : "未解锁";
@@ -68,8 +69,8 @@ private:
     List* list = nullptr;
 };
 
-// Converts a table of rewards to rows. `number` is the column with the number at which a reward is
-// unlocked: it is the only column whose name differs between the tables.
+// Converts a table of rewards to rows. `number` is the column that says when a reward is unlocked,
+// such as the player's level. It is a parameter, because its name differs between the tables.
 template <class Meta>
 std::vector<RewardTrack::Row> CreateRows(const std::vector<Meta>& table,
                                          std::int32_t Meta::*number) {

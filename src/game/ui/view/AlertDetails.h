@@ -13,12 +13,14 @@ public:
     // empty.
     std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
-    std::function<void(const std::string&)> OnGemCommand;  // called with the tapped gem link
+    // Called when the player taps a link in the alert's text that shows or changes one of the
+    // item's gems.
+    std::function<void(const std::string&)> OnGemCommand;
 
 protected:
     struct AttributeColumns {  // where the card shows the item's attributes
         // All values are in layout units.
-        float x;  // distance of the columns from both edges of the card
+        float x;  // space between the columns and the card's left and right edges
         float namesColumnWidth, valuesColumnWidth;
         float top;   // of the first line
         float line;  // height of a line

@@ -22,7 +22,8 @@ public:
 
 private:
     void AddItemProgressBar();
-    std::string Story() const;  // returns the item's story and a hint
+    // Returns the item's story, and a hint about how gems are made or how the item gets stronger.
+    std::string Story() const;
 };
 
 // Options for an alert about a player's item.

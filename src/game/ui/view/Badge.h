@@ -13,6 +13,6 @@ private:
 
     Rect& rect;
     Label* badgeNumber;
-    int numberReal = 0;  // the number to show, limited to 99
+    int numberReal = 0;  // the number on the badge; larger numbers are shown as 99
     Loop::TweenId scaleTween = 0;
 };

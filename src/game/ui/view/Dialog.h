@@ -32,7 +32,8 @@ protected:
 
     // Opens a card of this height, in layout units, in the middle of the screen.
     void Open(float height, BackKeyHandling back = BackKeyHandling::WhenTopmost);
-    // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
+    // SetHeight and Appear together do the same as Open: SetHeight sets the height of the card, and
+    // Appear shows it. For dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetCardLeft(float pixels);
     void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);  // shows the card
@@ -53,5 +54,6 @@ protected:
 
 private:
     TouchLayer layer{app};
-    bool willDestroyInAnimShow = false;  // whether the player can close the dialog now
+    // Whether the player can close the dialog now. Most dialogs cannot be closed while they appear.
+    bool willDestroyInAnimShow = false;
 };

@@ -20,7 +20,8 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
     const LookItem item = FillInQuality(
         tables, owned ? *owned : LookItem{.id = lookItem.id, .typeItem = lookItem.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
-    // The alert describes the skill of the item's suit as it is at this level of the suit.
+    // The item can belong to a suit: a set of items that gives a skill when all are equipped. The
+    // alert describes this skill with its values for a suit of this level.
     constexpr int suitLevel = 7;
     const auto facade = ToLookFacade(tables, item, true, level);
     if (!facade) return nullptr;

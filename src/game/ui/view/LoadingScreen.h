@@ -7,7 +7,8 @@
 // loading screen.
 struct LoadingScreen : Component {
     using Component::Component;
-    double loadingClosableAt = 0;  // real time
+    // The loading screen stays visible at least until `Clock::realTime` reaches this time.
+    double loadingClosableAt = 0;
 
     static Rect& AddCanvas(App& app);
     static void DestroyCanvas(App& app);

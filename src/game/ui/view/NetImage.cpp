@@ -39,10 +39,12 @@ public:
     }
 
 private:
-    struct PictureWatcher : WeakRefTarget {};  // its destruction removes the handler that it owns
+    // An event handler is removed when the object for which it was added is destroyed. This type
+    // has no other purpose.
+    struct PictureWatcher : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
-    // Owns the handler for changes of `photo`. It is replaced together with the photo, which
-    // removes the handler for the previous one.
+    // The handler for changes of `photo` was added for this object. A new photo gets a new object:
+    // this destroys the old one, and so removes the handler for the old photo.
     std::optional<PictureWatcher> pictureWatcher;
 };
 

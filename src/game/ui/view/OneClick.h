@@ -4,9 +4,10 @@
 void OneClickRx(Rect& rect, TouchHandler action);  // ignores clicks for 300 ms after each one
 void OnTap(Rect& rect, TouchHandler action);       // same as OneClickRx, with a tap sound
 
-// Handles clicks on the dimmed background of a dialog or menu that was just opened. The second of
-// two quick taps would close it, or press a button that the player has not read yet. All clicks in
-// `rect` are therefore ignored at first.
+// Handles clicks on `rect`, the dimmed background of a dialog or menu that was just opened. At
+// first, all clicks inside `rect` are ignored, also those on buttons. Otherwise, players who tap
+// twice to open the dialog would close it with the second tap, or press a button that they have not
+// read yet.
 void OnBackdropClick(Rect& rect, TouchHandler action);
 
 // Returns whether the finger moved too far for a click, for example to go back or to steer. Large

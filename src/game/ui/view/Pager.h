@@ -16,8 +16,8 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Also ignores responses to earlier requests.
-    void Restart();  // loads the list again from the first page
+    // Loads the list again from the first page. Responses to earlier requests are then ignored.
+    void Restart();
 
 private:
     void LoadNextPageIfNearEnd();

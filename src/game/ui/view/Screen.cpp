@@ -36,7 +36,8 @@ bool Screens::IsSceneCovered() const {
 }
 
 void Screens::OnStateChanged(VCState state) {
-    // A screen that is destroyed together with its scene does not reveal other screens.
+    // When a screen closes, this also makes the screens below it visible again. That is not needed
+    // if the screen is destroyed together with its scene.
     if (state != VCState::DESTROYED) HideCoveredScreens();
     vcState.Emit(state);
 }
@@ -84,8 +85,9 @@ void Screen::Show() {
     more.onClick = [this] { onMore.Emit(); };
     back.onClick = [this] { OnBackClick(); };
     SlideIn();
-    // Open the layer before the screen has finished sliding in. Otherwise, a dialog that opens
-    // meanwhile would be below it, and the back key would reach the screen below.
+    // Open this screen's layer, which handles touches and the back key, before the screen has
+    // finished sliding in. Otherwise, the layer would be above that of a dialog that opens
+    // meanwhile, and until then the back key would close the previous screen.
     layer.Open([this] { OnBackClick(); });
     if (isEasyToBeBack) app.Get<Touch>().Add(pan);
 }
@@ -167,7 +169,8 @@ void Screen::OnBackClick() {
     onBackEasy.Emit();
 }
 
-// Closes the dialogs that were opened after a screen. Their buttons could lead back to it.
+// Closes the dialogs that were opened after a screen, which is now closing. Otherwise, the player
+// could return to the closed screen with their buttons.
 static void CloseDialogsAbove(const Object& screen) {
     bool isAbove = false;
     for (const auto& other : screen.parent->Children()) {

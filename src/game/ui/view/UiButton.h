@@ -11,8 +11,9 @@ public:
 
     void SetTypeButton(ButtonType type);
 
-    // A darker shade of the button for white text, transparent for dark text.
-    static Color OutlineColor(ButtonType type);   // outline of the button's text
+    // Returns the colour of the outline around the button's text: a darker shade of the button's
+    // colour if the text is white, and transparent if the text is dark.
+    static Color OutlineColor(ButtonType type);
     static constexpr float outlineWidth = 0.13f;  // layout units
 
     Image* Background() const;  // the background image of the button

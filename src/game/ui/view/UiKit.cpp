@@ -103,8 +103,8 @@ Image& UiKit::Shadow(Rect& rect, float strength) const {
 }
 
 Image& UiKit::Card(Rect& rect, Color color) const {
-    // Do not draw the middle of the shadow, because the card covers it. Round buttons would not
-    // cover all of it.
+    // The card covers the middle of its shadow, so this part is not drawn. Buttons need the whole
+    // shadow, because they are round and do not cover all of the middle.
     Shadow(rect, 0.3f).omitsNinePatchMiddle = true;
     return rect.Add<Image>("corner", color);
 }

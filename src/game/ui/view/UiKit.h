@@ -5,7 +5,7 @@
 
 // The sizes, colours and standard elements of all screens. Lengths are in pixels. The layout unit
 // (dp) depends on the width of the column in which screens are laid out. All sizes are calculated
-// once at the start. A service of the app, which must have its Canvas before.
+// once at the start. A service of the app. It needs the service Canvas, which must be added first.
 class UiKit : public WeakRefTarget {
 public:
     explicit UiKit(App& app);
@@ -14,8 +14,8 @@ public:
     const float screenWidth, screenHeight;
     static constexpr float gameWidth = 1242, gameHeight = 2688;  // size of the portrait design
 
-    // On wide screens, the game uses a 9:16 column in the middle.
-    bool isPad() const;              // true on screens wider than 9:16, such as tablets
+    // On screens wider than 9:16, such as tablets, the game only uses a 9:16 column in the middle.
+    bool isPad() const;              // whether the screen is wider than 9:16
     float screenWidthPad() const;    // width of the 9:16 column
     float xPad() const;              // space to the left of the 9:16 column
     bool isiPhoneX() const;          // true on tall screens with rounded corners and system bars
@@ -52,8 +52,9 @@ public:
     static constexpr Color title{0.361f, 0.38f, 0.471f, 1};  // text of titles
     static constexpr Color page{0.925f, 0.961f, 1, 1};       // background of pages with cards
 
-    // The quality of an item is 1 to 4; 4 is legendary. For other values, QualityTitle and
-    // QualityImage do not change the colour.
+    // Returns the colour for the quality of an item, from 1 (plain) to 4 (legendary). Other values
+    // get the colour of plain items. QualityTitle and QualityImage do not change the colour for
+    // them.
     static Color GetColorQuality(int quality);
     static Color GetGlowColor(int quality);  // colour of the glow above an item's picture
     static void QualityTitle(Label& text, int quality);  // colours an item's name by its quality

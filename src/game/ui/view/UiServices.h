@@ -2,5 +2,5 @@
 
 class App;
 
-// Adds the services that all screens need. The app must have its Canvas before.
+// Adds the services that all screens need. The service Canvas must be added first.
 void AddUiServices(App& app);

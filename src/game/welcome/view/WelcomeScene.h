@@ -21,6 +21,6 @@ private:
     UiKit& ui;
     HomeIsle& isle;  // 3D background with the player on a floating island
     Rect& canvas;
-    int currentStep;  // number of the next step for a new player
+    int currentStep;  // index of the step that NextStep shows when it is called next
     WeakRef<Rect> currentStepScreen;
 };

@@ -24,16 +24,17 @@ public:
     explicit StepScreen(Object& object);  // screen for one of a new player's first steps
 
 protected:
-    // All lengths are in layout units. `top` is the distance from the top of the screen, without
-    // the area of the notch.
+    // These functions add the parts of the screen. All lengths are in layout units. `top` is the
+    // distance from the top of the screen, or from the lower edge of the notch if the phone has
+    // one.
     Rect& AddCard(float height);
     void AddTitle(std::string text);
     void AddContent(std::string text, float top);
     void AddButton(std::string text, float top, std::function<void()> onClick);
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
-    // Shows the loading overlay until the game server has answered, and then the next step or an
-    // error.
+    // Shows the loading overlay until the game server has answered the request. Then shows the next
+    // of the new player's first steps, or an error.
     Task<> Submit(Task<Response<>> request, std::string errorText);
     void ShowNextWelcomeStep() { app.Get<WelcomeScene>().NextStep(); }
 
