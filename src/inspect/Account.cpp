@@ -26,7 +26,7 @@ struct PrintedAttributes {
 
 struct PrintedSuit {
     bool active = false;           // whether the player has equipped the complete suit
-    std::int32_t equipId = 0;      // id of the suit's skill
+    std::int32_t equipId = 0;      // id of the suit's skill; the tables also call it `equipId`
     std::int32_t level = 0;        // level of the suit
     float value1 = 0, value2 = 0;  // numbers in the description of the suit's skill
     RECORD(PrintedSuit, active, equipId, level, value1, value2)

@@ -35,7 +35,7 @@ struct EnemyStatistics {
 struct BossStatistics {
     std::string boss;       // name of the boss
     std::int32_t runs = 0;  // number of runs in which the players reached this boss
-    double won = 0;         // fraction of these runs that the players won, 0 to 1
+    double won = 0;         // fraction of `runs` that the players won, 0 to 1
     Percentiles seconds;    // duration of the won fights against this boss
     RECORD(BossStatistics, boss, runs, won, seconds)
 };
@@ -46,7 +46,7 @@ struct MapStatistics {
     std::int32_t runs = 0;           // number of simulated runs
     double won = 0;                  // fraction of the runs that the players won, 0 to 1
     Percentiles minutes;             // duration of won runs
-    Percentiles lastSeconds;         // duration of the boss fights in won runs
+    Percentiles lastSeconds;         // duration of the boss fights at the end of won runs
     std::vector<std::int32_t> fell;  // index: room; value: number of runs lost there
     std::vector<BossStatistics> bosses;
     std::vector<EnemyStatistics> foes;

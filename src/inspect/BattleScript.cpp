@@ -137,7 +137,8 @@ void BattleScript::StartBattle(CommandArguments& arguments) {
     });
 }
 
-// Prints what the peers have logged since the last call to standard error.
+// Prints the errors of the simulated server and clients to standard error. Each error is printed
+// only once.
 static void PrintErrors(BattleScript& script) {
     if (!script.battle) return;
     const auto printErrors = [](const char* name, SimPeer& peer) {

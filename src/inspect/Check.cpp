@@ -28,9 +28,9 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
     return errors;
 }
 
-// Checks that each kind of trap has a model in RoomPieces.txt, and each model of a trap a kind. A
-// trap without a model would end the battle in its room. A model without a kind of trap would never
-// do any damage.
+// Checks that each kind of trap has a model in RoomPieces.txt, and that each model of a trap there
+// belongs to a kind of trap. A trap without a model would end the battle in its room. A model
+// without a kind of trap would never do any damage.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     std::set<std::string> traps;

@@ -35,7 +35,9 @@ struct DuelStatistics {
     double late = 0;         // fraction of the duels that timed out, 0 to 1
     Percentiles seconds;     // duration of won duels
     Percentiles bossHealth;  // health of the boss after lost duels, in percent
-    double nearest = 0;      // quickest win, divided by the shortest that the game server accepts
+    // Duration of the quickest win, divided by the shortest duration that the game server accepts.
+    // The server would reject wins below 1.
+    double nearest = 0;
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
-// The arguments are the number of items that a player finds, and the number of different items
-// among them. Prints how many of the different items reach each of the highest levels.
-std::string GetEquipLevel(const std::vector<std::string>& arguments);  // simulates random finds
+// Simulates a player who finds random items in chests. The arguments are the number of finds, and
+// the number of different items that the chests can contain. Returns a text with the number of
+// items that reach each of the levels 7 to 10.
+std::string GetEquipLevel(const std::vector<std::string>& arguments);

@@ -98,7 +98,7 @@ private:
 
     const Tables& tables;
     const int map;    // number of the map
-    const int level;  // level of the players; 0 hides the strength of enemies
+    const int level;  // level of the players; if 0, the enemies' health and attack are not printed
 };
 
 }  // namespace

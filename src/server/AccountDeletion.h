@@ -6,6 +6,6 @@
 void DeactivateAccount(GameServer& server, PlayerRecord& player);
 // Restores a deleted account. Returns false if its 60 days are over.
 bool RestoreAccount(GameServer& server, std::int32_t player);
-// Deletes the data of accounts whose 60 days are over, a part at a time. Call this between
-// requests.
+// Deletes the data of accounts that can no longer be restored, because they were deleted more than
+// 60 days ago. Each call deletes only a part of the data. Call this between requests.
 void PurgeDeletedAccounts(GameServer& server);

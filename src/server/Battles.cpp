@@ -12,12 +12,14 @@
 #include "server/Users.h"
 
 // All times are in seconds.
-static constexpr int openTimeout = 15;  // a battle has failed if no host has opened it by then
-// If a battle server has not opened its battle by then, this process hosts the battle instead.
+static constexpr int openTimeout = 15;  // a battle has failed if no host opens it within this time
+// If a battle server has not opened a battle this long after its creation, this process hosts the
+// battle instead.
 static constexpr int hostTimeout = 4;
 // A battle server that has failed to open a battle gets no new battles for this long.
 static constexpr int failedHostCooldown = 60;
-// A battle server needs at most this long to ask for its next battle.
+// New battles wait a moment for a battle server if one was free less than this long ago: it may
+// soon ask for its next battle.
 static constexpr int hostReturnTimeout = 5;
 static constexpr int maxBattleSeconds = static_cast<int>(BattleData::timeServerLife) + 60;
 
@@ -39,7 +41,8 @@ std::int32_t Battles::Open(const std::vector<std::int32_t>& players, std::int32_
     const BattleSetup setup = CreateBattleSetup(players, mode);
     server.log.context = FormatBattleForLog(setup.room);
     SaveUnrewardedRun(server, setup);
-    server.Commit();  // saves which players must be rewarded, before the battle starts
+    // Save who plays before the battle starts: these players must get a reward after it.
+    server.Commit();
     return AddBattleRoom({.setup = setup, .isForTeam = isForTeam}).setup.room.room;
 }
 
@@ -216,9 +219,10 @@ void Battles::AssignBattleServers() {
     }
 }
 
-// Moves a battle to this process, because its battle server has failed or does not respond. Does
-// not try another battle server, as the players have already waited long enough. The battle gets a
-// new ID, because the old server may still send reports under the old one.
+// Moves a battle from its battle server, which has failed or does not respond, to the game server
+// (this process). Does not try another battle server, as the players have already waited long
+// enough. The battle gets a new ID, because the old server may still send reports under the old
+// one.
 void Battles::MoveBattleToAnotherServer(Room& room) {
     const std::string description = FormatBattleForLog(room.setup.room);
     server.log.LogWarning(description + ": the battle server " + room.address +

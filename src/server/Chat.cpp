@@ -347,8 +347,9 @@ static Reply<> MarkConversationRead(GameServer& server, const PlayerRecord& call
                                     const ReadConversationRequest& request) {
     const int unread = CountUnreadMessages(server.database, caller.Id(), request.conversationID);
     int stillUnread = 0;
-    // Without `hasReadSeq`, the player has read the whole conversation. System messages about the
-    // player's own actions never count as unread.
+    // `hasReadSeq` is the number of the last message that the player has read. A request without it
+    // means that they have read the whole conversation. System messages about the player's own
+    // actions never count as unread.
     if (request.hasReadSeq > 0)
         stillUnread = *server.database.QueryValue<int>(
             "SELECT count(*) FROM (SELECT 1 FROM message WHERE conversation = ? AND seq > ? AND "
@@ -362,7 +363,8 @@ static Reply<> MarkConversationRead(GameServer& server, const PlayerRecord& call
 
 static Reply<Conversation> DeleteConversation(GameServer& server, const PlayerRecord& caller,
                                               const DeleteConversationRequest& request) {
-    // the ID is part of the reply, which is stored, so its length must be limited
+    // The client sends this ID, and the reply repeats it. Replies are stored, so limit the ID's
+    // length.
     constexpr std::size_t maxBytes = 64;
     if (request.conversationID.size() > maxBytes) return Refusal{"NoValidContent"};
     server.database.Execute(
@@ -407,8 +409,9 @@ static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRec
     return page;
 }
 
-// `caller` is not const, so that this counts as a change and the reply is stored. If the same
-// request arrives again later, it gets the stored reply and does not sign out the phone.
+// Each sign-in to the chat signs out the phone that was signed in before. If an old request arrives
+// again, it must not do that, but get its stored reply. Replies are only stored for requests that
+// change something. Because `caller` is not const, this request counts as a change.
 static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
                                      const LoginChatRequest&) {
     GrantPaidOrders(server, caller);

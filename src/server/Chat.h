@@ -19,7 +19,7 @@ void MarkInviteRead(GameServer& server, std::int32_t player, std::int32_t sender
                     const std::string& inviteId);
 
 // Posts a system message about a player in their guild's chat, such as "has left". `contentType` is
-// one of those from 1501 on.
+// one of the message types in ChatRequests.h, such as `memberQuit`.
 void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t contentType,
                             const PlayerRecord& player);
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
@@ -27,8 +27,9 @@ void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 
-// Moves the conversation with a friend to its new place in the player's list, after the player has
-// starred or unstarred the friend.
+// Call this after the player has starred or unstarred a friend. Starred friends come first in the
+// player's list of conversations. This moves the conversation with the friend to the top of the
+// starred ones, or to the top of the others.
 void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t friendId);
 
 // Updates the player's name and photo in the conversation lists of everyone they have chatted with.

@@ -82,7 +82,8 @@ void ChestDraw::OpenMoonChest() {
 }
 
 void ChestDraw::AddItem(const LootTable::Item& newItem) {
-    struct DustRefund {  // what a player gets for a copy of an item at its highest level
+    // What a player gets instead of another copy of an item that already has its highest level.
+    struct DustRefund {
         int star, moon;  // amounts of star dust and moon dust
     };
     // the refund for an item; its quality is the index

@@ -25,9 +25,9 @@ private:
 
 class GameServer;
 
-// Draws the contents of chests for a player, but does not change the player's account. Items are
-// sorted by quality, so that players see the best one last. Copies of an item that already has its
-// highest level are refunded in dust.
+// Chooses the random items that a player gets from chests, but does not change the player's
+// account. Items are sorted by quality, so that players see the best one last. Copies of an item
+// that already has its highest level are refunded in dust.
 class ChestDraw {
 public:
     ChestDraw(GameServer& server, const PlayerRecord& player)

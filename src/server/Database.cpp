@@ -133,8 +133,8 @@ static constexpr const char* migrations[] = {
         SELECT id, province, settledMedal AS medal, settledScore AS score
         FROM player WHERE isListed AND settledMedal >= 0;
 )",
-    // `creditedPlayer` is the player who has left a run before the other one and already has their
-    // reward.
+    // `credited` is the ID of the player who has left a run before the other player, and already
+    // has their reward.
     "ALTER TABLE run ADD COLUMN credited INTEGER NOT NULL DEFAULT 0;",
     R"(
     CREATE TABLE toldLike (  -- likes that were announced on this game day
@@ -192,13 +192,14 @@ static constexpr const char* migrations[] = {
     "CREATE INDEX notesBy ON message (json_extract(record, '$.sendID')) WHERE sender = 0;",
     "CREATE INDEX leavingByEnd ON leaving (until);",
     "CREATE INDEX reportsBy ON report (fromPlayer, time);",
-    // `moved` is the number of the last change that moved a conversation to the top: a new message,
-    // or starring the friend.
+    // All changes in chats are numbered. `moved` is the number of the last change that moved a
+    // conversation to the top of the player's list: a new message, or starring the friend.
     R"(
     ALTER TABLE reader ADD COLUMN moved INTEGER NOT NULL DEFAULT 0;
     UPDATE reader SET moved = latest;
 )",
-    // In older databases every order counted as paid, so mark the open ones as paid (3).
+    // Earlier versions treated every order as paid. Orders that still await their payment (0) are
+    // therefore marked as paid (3).
     "UPDATE payOrder SET isGranted = 3 WHERE isGranted = 0;",
     // `day` is the game day on which an order was placed. It is NULL for older orders.
     "ALTER TABLE payOrder ADD COLUMN day INTEGER;",
@@ -290,7 +291,8 @@ void Database::RunAtomically(const std::function<void()>& work) {
     BeginTransaction();
     isInNestedTransaction = true;
     work();
-    Commit();  // completes the last savepoint
+    // Release the last savepoint of `work`, if it is still open.
+    Commit();
     isInNestedTransaction = false;
     Commit();
 }

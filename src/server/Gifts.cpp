@@ -85,7 +85,8 @@ static Reply<BasicClass> ClaimGuildReward(GameServer&, const PlayerRecord& calle
 // A gift of a player's first week: either items from a star chest, or moon chests.
 struct SevenDaysGift {
     std::vector<ItemRaw> item;  // empty if the gift is moon chests
-    std::int32_t content = 0;   // number of moon chests that the player has with this gift
+    // Number of unopened moon chests that the player has after receiving the gift.
+    std::int32_t content = 0;
     RECORD(SevenDaysGift, item, content)
 };
 struct SevenDaysRequest {

@@ -164,8 +164,8 @@ static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchu
                            const GuildAttackResult& result) {
     MatchupSide& side = matchup.SideOf(caller.guild.guildId);
     MatchupSide& other = matchup.GetOpponentOf(caller.guild.guildId);
-    // Another member may have attacked in the meantime, because this attack seemed to be abandoned.
-    // Keep the better of both results.
+    // This attack may have seemed to be abandoned, so that another member has attacked the same
+    // defenders in the meantime. Keep the better result of the two attacks.
     const int scoreBefore = caller.attack.attackScore,
               scoreAfter = scoreBefore + result.attackScore;
     if (scoreAfter >= side.attackScore) {
@@ -181,7 +181,8 @@ static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchu
     EndMatchupIfOver(server, matchup);
 }
 
-// A lost attack beats no defender and gives the other guild the full points for one defender.
+// Ends an attack whose result was not reported. It counts as lost: it beats no defender, and gives
+// the other guild the full points for one defender.
 void ForfeitGuildAttack(GameServer& server, PlayerRecord& player) {
     auto matchup = FindMatchupOfAttack(server, player);
     const bool isOpen = !player.attack.token.empty() && !player.attack.hasResult && matchup &&
@@ -201,9 +202,9 @@ static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMat
         matchup.id, caller.Id());
 }
 
-// Returns whether the matchup accepts no more results. If the attack only counts as lost because
-// its report was missing, the report is accepted until the end of the next day, and the result of
-// the matchup is updated.
+// Returns whether it is too late to report the result of the caller's attack, because the matchup
+// of the two guilds has ended. If the attack only counts as lost because its report was missing,
+// the report is accepted until the end of the next day, and the result of the matchup is updated.
 static bool IsMatchupResultFinal(GameServer& server, const PlayerRecord& caller,
                                  const GuildMatchup& matchup) {
     const std::int64_t deadline = TimeStampToEndOfDay(TimeStampToEndOfDay(matchup.day));
@@ -242,7 +243,8 @@ static bool IsAttackTooFast(GameServer& server, const PlayerRecord& caller,
 }
 
 // Limits the debuffs that a defender keeps for the next attack, as the client could report any
-// number of them. Only fire and poison can stack, at most 25 times per second of the attack.
+// number of them. Only fire and poison can be active several times at once: at most 25 times for
+// each second that the attack has lasted.
 static std::string LimitDebuffs(const Tables& tables, std::string_view text,
                                 std::int64_t attackSeconds) {
     constexpr std::int64_t maxStacks = 99, stacksPerSecond = 25;

@@ -221,8 +221,8 @@ static void PairGuildsForWar(GameServer& server, std::int64_t day) {
     }
 }
 
-// Awards prizes to the best guilds of the last season. Guilds that never had an opponent are not
-// ranked.
+// Queues prizes for the members of the best guilds of the last season. Guilds that never had an
+// opponent are not ranked.
 static void QueueGuildWarPrizes(GameServer& server) {
     // Ranks up to `lastBestRank` get the best prize, those up to `lastGoodRank` the second one.
     constexpr int lastBestRank = 5, lastGoodRank = 30;
@@ -251,7 +251,7 @@ static void StartGuildWarSeason(GameServer& server, std::int32_t season) {
     server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }
 
-// Ends up to `maxCount` guild war matchups of the days before `beforeDay`. Returns how many it has
+// Ends matchups from before this day, but at most `maxCount` of them. Returns how many it has
 // ended.
 static int EndMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
     int endedCount = 0;
