@@ -96,8 +96,8 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
                             guild);
 }
 
-// Removes a player from their guild, and gives them the reward that they could have claimed. This
-// also applies to members who were removed and to guilds that are deleted.
+// Removes a player from their guild, and gives them the reward that they could have claimed. Called
+// when the player leaves, when the leader removes them, and when the guild is deleted.
 static void RemoveFromGuild(GameServer& server, PlayerRecord& player) {
     if (const int moon = GetClaimableMoonDust(player.guild)) {
         AddClamped(player.me.profile.moon, moon);

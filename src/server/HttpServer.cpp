@@ -117,7 +117,8 @@ public:
                               [=](const auto& entry) { return entry.second == sent; });
             },
             this);
-        // The file stays open until the last client has received it.
+        // This only drops our own reference. The file stays open until the last client has received
+        // it.
         evbuffer_file_segment_free(file);
     }
 
@@ -278,7 +279,8 @@ static int GetSocketOf(evhttp_request* request) {
     return connection ? bufferevent_getfd(evhttp_connection_get_bufferevent(connection)) : -1;
 }
 
-// Socket priority that marks the connections of players, as long as they are open.
+// Players' connections get this socket priority. Its only purpose is to find them among all open
+// sockets.
 static constexpr int playerPriority = 6;
 
 static bool IsPlayerConnection(int socket) {
@@ -322,8 +324,8 @@ void HttpServer::CloseIdleConnections() {
         return std::tuple(a.isLongPolling, a.hasLongPolled, a.hasSentData, -a.idleMilliseconds) <
                std::tuple(b.isLongPolling, b.hasLongPolled, b.hasSentData, -b.idleMilliseconds);
     });
-    // Always leave this many connections open. Closed connections take a moment to disappear, and a
-    // second call in this time would close even more.
+    // Only close connections beyond this number. Closed connections take a moment to disappear, so
+    // without this limit, a second call in this time would close even more.
     const std::size_t maxOpen = limit.rlim_cur / 8 * 3;
     clients.resize(clients.size() - std::min(clients.size(), maxOpen));
     // Libevent then closes the socket.
@@ -343,8 +345,8 @@ void HttpServer::WatchForDisconnect(const std::shared_ptr<PendingRequest>& pendi
     evhttp_connection* connection = evhttp_request_get_connection(pendingRequest->request);
     bufferevent* buffer = evhttp_connection_get_bufferevent(connection);
     // Don't send anything until the response is ready. A pending "100 Continue" is then sent
-    // together with it. Watching the socket for writing as well would disable the edge-triggering
-    // below.
+    // together with it. There is a second reason to disable writing: if libevent also watched the
+    // socket for writing, the edge-triggering below would not work.
     bufferevent_disable(buffer, EV_WRITE);
     const int socket = bufferevent_getfd(buffer);
     setsockopt(socket, SOL_SOCKET, SO_PRIORITY, &playerPriority, sizeof playerPriority);

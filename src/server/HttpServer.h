@@ -47,9 +47,9 @@ public:
     std::function<std::int32_t(std::string_view method, std::string_view address)>
         findPhotoUploader;
 
-    // Runs `work` in a background thread, one call at a time. Then runs the function that it
-    // returns in the thread that also runs the handler.
     using Continuation = std::function<void()>;
+    // Runs `work` in a background thread, one call at a time. Then runs the continuation that
+    // `work` returns, in the thread that handles the requests.
     void RunInWorker(std::function<Continuation()> work);
 
     void Poll();          // handles pending events without blocking

@@ -11,8 +11,7 @@
 #include <charconv>
 #include <string>
 
-// Maximum size of an ordinary request, in bytes. This is also the longest form that ReadRequest
-// accepts.
+// Maximum size of an ordinary request, in bytes. ReadRequest accepts form data up to the same size.
 static constexpr std::size_t maxSmallBytes = 64 << 10;
 // Maximum size of a photo upload, in bytes. Photos that show nothing but noise take 4.3 million.
 static constexpr std::size_t maxLargeBytes = 5 << 20;
@@ -65,8 +64,8 @@ static std::int32_t FindPhotoUploaderOfRequest(std::string_view firstBytes,
     return end == firstBytes.npos ? 0 : findPhotoUploader("PUT", firstBytes.substr(0, end));
 }
 
-// Returns the length of the body that the header announces. Returns the maximum if the first bytes
-// of the request do not contain this field.
+// Returns the length of the body that the header announces, or `maxLargeBytes` if the first bytes
+// of the request do not contain the field "Content-Length".
 static std::size_t ParseContentLength(std::string firstBytes) {
     constexpr std::string_view field = "\r\ncontent-length: ";
     std::ranges::transform(firstBytes, firstBytes.begin(),
@@ -82,7 +81,8 @@ static std::size_t ParseContentLength(std::string firstBytes) {
 // Called for all received bytes, before libevent parses the first line and compares the announced
 // length with the limit.
 void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) {
-    // libevent passes the connection as an argument to its own callbacks.
+    // Get the connection to which the buffer belongs: libevent has stored it as the argument for
+    // its own callbacks.
     void* callbackArgument = nullptr;
     bufferevent_getcb(connections.at(input), nullptr, nullptr, nullptr, &callbackArgument);
     auto* connection = static_cast<evhttp_connection*>(callbackArgument);

@@ -43,8 +43,9 @@ private:
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
         MemoryReservation reservation;
-        // Below 0, the upload is too slow.
-        std::ptrdiff_t uploadByteCredit = 0;  // received bytes in excess of the minimum speed
+        // Received bytes minus those that the minimum speed requires. Below 0, the upload is too
+        // slow.
+        std::ptrdiff_t uploadByteCredit = 0;
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);

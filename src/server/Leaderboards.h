@@ -12,7 +12,7 @@ public:
         std::int32_t player;
         std::int32_t province;
         std::int32_t value;            // what the players are ranked by
-        bool isOnLeaderboards = true;  // false hides the player from others
+        bool isOnLeaderboards = true;  // if false, leaderboards leave out this player
     };
     // The players of a leaderboard, the best one first. Of players with equal values, the one with
     // the older account comes first.

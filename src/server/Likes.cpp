@@ -85,15 +85,15 @@ static Reply<> LikePlayerByLink(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Removes the caller's like. The two are then no longer friends, so this also removes the other
-// player's star and ends their team.
+// Removes the caller's like. The two are then no longer friends, so this also removes the star that
+// the other player has given to the caller, and ends their team.
 static Reply<> WithdrawLike(GameServer& server, const PlayerRecord& caller,
                             const DislikeRequest& request) {
     const bool wereFriends =
         RelationshipOf(server.database, caller.Id(), request.toUserId) == RelationshipType::FRIEND;
     if (wereFriends && PartnerOf(server, caller.Id()) == request.toUserId) {
-        // Notify the caller that the team has ended: the function notifies the companion of the
-        // given player.
+        // Notify the caller that the team has ended. The function notifies the companion of the
+        // given player, so it needs the other player's ID.
         SendCompanionNotice(server, request.toUserId, NoticeKey::inviteQuit);
         LeaveTeam(server, caller.Id());
     }
@@ -166,8 +166,8 @@ static Reply<FriendsListData> ListFriends(GameServer& server, const PlayerRecord
     return list;
 }
 
-// Returns a page of the players whose IDs `sql` selects. `field` is the field of each row in which
-// the ID is stored.
+// Returns a page of the players whose IDs `sql` selects. `field` is the member of FriendData that
+// receives this ID.
 static FriendsListData ListPlayers(GameServer& server, std::int32_t viewer, std::string_view sql,
                                    std::int32_t offset, std::int32_t FriendData::*field) {
     FriendsListData list;

@@ -10,7 +10,7 @@
 
 // All times are in seconds.
 static constexpr int absenceTimeout = 60;  // players who send no request for this long are offline
-// Players who have disconnected are offline after this shorter time. It is long enough to
+// Players whose connection was closed are offline sooner, after this time. It is long enough to
 // reconnect.
 static constexpr int disconnectTimeout = 18;
 
@@ -36,8 +36,8 @@ void NoticeQueue::SendQueuedNotices() {
         }
         AppendNotice(listener, std::move(entry.notice));
         if (listener.unconfirmedNotices.size() <= maxUnconfirmed) continue;
-        // If there are too many notices, replace the oldest one by two that make the client reload
-        // the account and the team.
+        // If there are too many notices, drop the oldest one. The client then misses a change, so
+        // two notices make it reload the account and the team. AppendNotice keeps only one of each.
         listener.unconfirmedNotices.pop_front();
         for (const char* key : {NoticeKey::accountChanged, NoticeKey::inviteReady})
             AppendNotice(listener, {.key = key});
@@ -46,8 +46,8 @@ void NoticeQueue::SendQueuedNotices() {
         if (!listener->HasDisconnected()) listener->SendPollResponse();
 }
 
-// Adds a notice and removes earlier ones that it replaces: invitations from the same player, likes,
-// and notices with the same content.
+// Adds a notice and removes earlier ones of the same kind that it replaces: all from the same
+// player, all about new likes, and others if their content is the same.
 void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     std::erase_if(listener.unconfirmedNotices, [&](const Notice& earlier) {
         return earlier.fromUserId == notice.fromUserId && earlier.key == notice.key &&
@@ -65,8 +65,8 @@ static const std::string signedInElsewhere = SerializedReply(Refusal{"SignedInEl
 std::string NoticeQueue::CreateChatToken(std::int32_t player) {
     NoticeListener& listener = noticeListeners[player];
     if (listener.sendReply) listener.sendReply(signedInElsewhere);
-    // Keep the connection of the old phone's request, although this request has its response now.
-    // The player then counts as disconnected until the new phone sends a request.
+    // Keep `sendReply` and `isConnected` of the old phone's request, although it has been answered.
+    // HasDisconnected then returns true until the new phone sends a request.
     listener = {.sendReply = std::move(listener.sendReply),
                 .isConnected = std::move(listener.isConnected),
                 .noticePollStartedAt = server.clock.MonotonicSeconds()};
@@ -178,7 +178,8 @@ static Reply<> SendBattleInvitation(GameServer& server, const PlayerRecord& call
     if (request.data != NoticeKey::invite || request.description.size() > maxBytes ||
         request.extension.size() > maxBytes || request.clientMsgID.size() > maxBytes)
         return Refusal{"NoValidCard"};
-    // If the friend has accepted another invitation in the meantime, the two are already a team.
+    // If the friend has already accepted an earlier invitation, the caller and the friend are a
+    // team and need no new one.
     if (PartnerOf(server, caller.Id()) == request.toUserId) return Ok{};
     if (!server.notices.EnsureQueue(request.toUserId)) return Refusal{"FriendOffline"};
     SaveInviteMessage(server, caller, request.toUserId,

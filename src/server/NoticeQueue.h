@@ -68,8 +68,9 @@ private:
     struct UnsentNotice {
         std::int32_t player;  // who receives the notice
         Notice notice;
-        std::int64_t chatChange = 0;  // number of the change in the chat; 0 if this is a notice
-        std::int32_t sender = 0;      // who has written a new chat message, or 0
+        // Number of a chat change that is sent instead of `notice`, or 0.
+        std::int64_t chatChange = 0;
+        std::int32_t sender = 0;  // who has written a new chat message, or 0
     };
 
     GameServer& server;

@@ -1,5 +1,5 @@
-// Endpoints for purchases with real money. A simulated payment app reports which orders were paid.
-// Production servers have no such report, so they grant no orders.
+// Endpoints for purchases with real money. Only a simulated payment app reports that orders were
+// paid. Production servers get no such reports, so they grant no orders.
 #include "server/Payments.h"
 
 #include "engine/encoding/Encoding.h"
@@ -131,8 +131,8 @@ static std::string GrantProduct(GameServer& server, PlayerRecord& caller,
     }
 }
 
-// Kinds of products. Each payment request only confirms certain kinds, because the text in the
-// response depends on the kind.
+// Kinds of products. There are several requests that confirm a payment. Each one only accepts
+// certain kinds, because the format of its response depends on the kind.
 enum ProductKind {
     MoonDust = 1,
     SeasonCard = 2,
@@ -289,8 +289,8 @@ static Reply<> CheckPackAvailable(GameServer& server, const PlayerRecord& caller
     return Ok{};
 }
 
-// Returns the number under which an order from a mini game is stored, or an empty text if the
-// client's number is not valid.
+// Returns the number under which an order from a mini game (the game inside another app) is stored,
+// or an empty text if the client's number is not valid.
 static std::string MiniGameOrderNumber(const PlayerRecord& caller, const std::string& number) {
     constexpr std::size_t maxBytes = 64;
     const bool isValid = !number.empty() && number.size() <= maxBytes;

@@ -12,7 +12,8 @@ public:
     bool TryConsumeLimit(std::int32_t player, std::int64_t now, int cost = 1);
 
 private:
-    // For each player ID, the time until which the player has used up the limit. Entries are
-    // removed when this time has passed.
+    // For each player ID, the time at which all of the player's changes are forgotten. Each change
+    // moves this time forward by its cost in seconds. Changes that would move it too far ahead are
+    // refused. Entries are removed when their time has passed.
     std::unordered_map<std::int32_t, std::int64_t> limitReachedUntilByPlayer;
 };

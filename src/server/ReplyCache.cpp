@@ -37,8 +37,9 @@ void CacheReply(GameServer& server, RequestKey requestKey, std::string_view repl
     if (requestKey.number > 0) SaveRequestReply(server, requestKey, true, reply);
 }
 
-// Cancels a request for whose reply the client no longer waits: if it arrives later, it is not
-// executed, because its number is already in use. Fails if the request was executed before.
+// Cancels a request, because the client no longer waits for its reply. If the request arrives after
+// this, it is not executed, because the cancellation has stored its number as used. Fails if the
+// request was executed before.
 static Reply<> CancelMutation(GameServer& server, const PlayerRecord& caller,
                               const CancelMutationRequest& request) {
     SaveRequestReply(server, {caller.Id(), request.number}, false);

@@ -17,8 +17,9 @@ static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
     return TaskData{caller.me.dream.taskCount, IsUnderBattleLimit(caller.me)};
 }
 
-// Rewards for levels and ranked duels are tables with a free and a paid column. A player can claim
-// a row after reaching its level or number of duels, which also claims all rows before it.
+// Rewards for levels and ranked duels are tables with a free and a paid column. Players can claim
+// the reward of a row when they have reached its level or number of duels. They then also get the
+// rewards of all rows before it.
 enum Track { Free, Paid };  // the columns of a reward table
 
 template <class Row>
@@ -34,9 +35,9 @@ static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*r
     return moon;
 }
 
-struct RewardClaim {   // a player's request for rewards from a table
+struct RewardClaim {   // a player's request for the rewards up to a row of a reward table
     int requestedRow;  // the level or number of duels whose reward the player requests
-    int reachedRow;    // the player's level or number of duels
+    int reachedRow;    // the last row that can be claimed: the player's level or number of duels
     int lastClaimedRow;
     Track track;  // the table's free or paid column
 };

@@ -13,10 +13,11 @@ struct PlayerRecord;
 // it.
 void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
 
-// `SaveUnrewardedRun` stores that the players of a new battle must be rewarded. CreditReport does
-// this when the battle reports its results, even after a restart, and never twice.
+// `SaveUnrewardedRun` stores that the players of a new battle must be rewarded when it ends.
+// `CreditReport` rewards them when the battle reports its results, even after a restart of the
+// server, and never twice.
 void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup);
-void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players
+void CreditReport(GameServer& server, const BattleReport& report);
 
 struct PlayedRun {  // how a run has ended for one of its players
     std::int32_t player = 0;

@@ -21,7 +21,7 @@ struct SeasonPrize {
 void QueuePrize(GameServer& server, std::int32_t player, const SeasonPrize& prize);
 
 // If a ranked season is over, stores its prizes for GrantQueuedPrizes. Call this before saving any
-// player in the new season, because that removes them from the old ranking.
+// player in the new season, because saving removes the player from the old ranking.
 void EndRankedSeason(GameServer& server);
 
 // Gives players some of the prizes that QueuePrize has stored. Call this between requests.

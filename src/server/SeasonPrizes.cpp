@@ -3,7 +3,7 @@
 #include "server/Season.h"
 
 struct PrizeForRank {
-    int lastRank;  // the lowest rank that gets this prize
+    int lastRank;  // the worst rank that still gets this prize
     SeasonPrize prize;
 };
 static constexpr PrizeForRank rankedPrizes[] = {

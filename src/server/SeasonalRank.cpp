@@ -81,17 +81,18 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& c
             .scoreLose = -std::min(GetDuelPointsForWin(enemyScore, myScore), myScore)};
 }
 
-// Returns a player's strength, in points of the equipment score. Also counts the level: otherwise
-// beginners would have to fight experienced players whose boss has little equipment.
+// Returns a player's strength, in points of the equipment score. Also counts the level: experienced
+// players can give little equipment to the boss that copies them, and beginners would then have to
+// fight it.
 static int GetPlayerStrength(const Tables& tables, const StructMe& player, ItemSchemeType loadout) {
-    // In tests with bots, players with equal strength won equally often.
+    // With this value, players of equal strength won equally often in tests with bots.
     constexpr int pointsPerLevel = 20;
     return GetEquipScore(tables, player, loadout) +
            pointsPerLevel * GetLevel(tables, player.profile.medal).level;
 }
 
 // Chooses which players this one can challenge: of 30 random players, those with the most similar
-// strength. Prefers players whose level is high enough to have a boss.
+// strength. Prefers players whose level is high enough that a boss can copy them.
 static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
     const int myStrength = GetPlayerStrength(server.tables, caller.me, ItemSchemeType::Equip);
@@ -110,8 +111,9 @@ static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
         if (std::ssize(caller.day.enemies) < enemyCount) caller.day.enemies.push_back(enemy);
 }
 
-// Returns whether the player's equipment has become better since their enemies were chosen. In this
-// case they get new ones: otherwise players could take off equipment to get weaker enemies.
+// Returns whether the player's equipment has become better since their enemies were chosen. New
+// enemies are then chosen: otherwise players could take off equipment, get weak enemies and put it
+// on again.
 static bool HasImprovedEquipment(const GameServer& server, const PlayerRecord& caller) {
     return GetEquipScore(server.tables, caller.me) > caller.day.enemiesFor;
 }

@@ -39,8 +39,8 @@ static constexpr AccountTemplate accountTemplates[] = {
     {"strong2", "小勇", 1, "the same, for a second player", 30},
 };
 
-// Fills an empty database by playing the last days with the same requests that clients send. So all
-// data in it follows the rules of the game.
+// Fills an empty database by simulating that players have played for the last three days. It sends
+// the same requests as clients, so all data follows the rules of the game.
 class AccountSeeder {
 public:
     explicit AccountSeeder(GameServer& server) : server(server) {}
@@ -240,7 +240,8 @@ void AccountSeeder::GenerateGuilds() {
         for (int i = 1; i <= applicationCount && nextPlayer + 1 < players.size(); ++i) {
             const auto application =
                 SendRequest(players[++nextPlayer], GuildApplyCreateRequest{createdGuild->guild.id});
-            // Leave the last two applications open, so that the leader finds some.
+            // Don't answer the last two applications, so that the guild's leader finds some to
+            // decide on.
             if (application && i < applicationCount - 1)
                 SendRequest(leader, GuildApplyApproveRequest{application->guildApply.id});
         }
@@ -339,7 +340,7 @@ void AccountSeeder::FinishTestAccounts() {
     PlayerRecord& richPlayer = editAccount(Level30);
     richPlayer.me.profile.star = richPlayer.me.profile.moon = 20'000;
     richPlayer.me.recharge = {.total = 150'000, .received = 20'000};
-    richPlayer.me.honor = 4;  // the trail for one of the best players of the last season
+    richPlayer.me.honor = 4;  // prize for a top rank in the last season: fiery footprints
     richPlayer.me.exclusiveAchievement = {.exclusiveName = "守夜的人",
                                           .exclusiveDescription = "替小岛留着最后一盏灯",
                                           .exclusiveCreateTime = server.clock.Now() - day};

@@ -7,7 +7,7 @@
 // The current time for all rules of the game, in Unix seconds. Tests and developers can move it
 // forward.
 struct ServerClock {
-    std::int64_t offset = 0;  // seconds by which it is ahead of the real time
+    std::int64_t offset = 0;  // seconds by which this clock is ahead of the real time
 
     std::int64_t Now() const { return (frozenTime ? frozenTime : std::time(nullptr)) + offset; }
 

@@ -44,8 +44,9 @@ static std::optional<SignInResult> SignIn(GameServer& server, const std::string&
     return SignInResult{user, CreatePlayerToken(server.database, user), !existingPlayer};
 }
 
-// Accepts only known platforms as `type`: the server uses the same key to sign other things, such
-// as order numbers that players choose, and those signatures must not be valid here.
+// The token is a signature of `type` and the open ID. The server signs other things with the same
+// key, such as order numbers that players choose. Only known platforms are accepted as `type`, so
+// that players cannot sign in with those signatures.
 static Reply<LoginData> Login(GameServer& server, const LoginRequest& request) {
     if (std::ranges::count(loginTypes, request.type) == 0) return Refusal{"NoValidToken", 403};
     const auto player = SignIn(server, request.type, request.openId, request.token);
@@ -54,7 +55,8 @@ static Reply<LoginData> Login(GameServer& server, const LoginRequest& request) {
             player->isNew ? "SuccessSignUp" : "SuccessLogin"};
 }
 
-// Signs a player in to a mini game. `code` consists of the open ID, ":" and the proof.
+// Signs a player in to a mini game (the game inside another app). `code` consists of the open ID,
+// ":" and the token that proves it.
 static Reply<UserData> SignInToMiniGame(GameServer& server, const std::string& type,
                                         const std::string& code) {
     const std::size_t colon = code.rfind(':');

@@ -6,7 +6,8 @@
 StructProfile GetPublicProfileOf(const PlayerRecord& player);
 
 // Returns the player's equipment items, except for those that no longer exist in the game's tables.
-// Clients would take these for items of a newer version, and not let players fight who wear one.
+// Clients would think that such an item belongs to a newer version of the game, and would not let a
+// player fight who wears it.
 std::vector<StructItem> GetItemsKnownToClients(const Tables& tables, const StructMe& me);
 
 // Describes a player as others see them, with the equipment that they have selected for this
@@ -14,8 +15,8 @@ std::vector<StructItem> GetItemsKnownToClients(const Tables& tables, const Struc
 StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
                              ItemSchemeType loadout);
 
-// Returns the treasures with these IDs if a player's boss may carry them, or else nothing. A boss
-// carries seven different ones. With each treasure it must also carry all lower tiers of the same
-// family.
+// Returns the treasures with these IDs if a boss that copies a player may carry them, or else
+// nothing. Such a boss carries exactly seven different treasures. Stronger tiers of a treasure are
+// only allowed together with all lower tiers, which count towards the seven.
 std::optional<std::vector<TreasureItem>> FindAllowedBossTreasures(
     const Tables& tables, const std::vector<std::int32_t>& ids);

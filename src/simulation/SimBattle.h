@@ -76,9 +76,9 @@ struct SimBattle {
     void SetTimeScale(double timeScale);  // 0 pauses the game, but messages still arrive
     void SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted);
 
-    // Waits until all messages have arrived, then compares everything that the network
-    // synchronises. Describes the first difference between the server and a client that has a
-    // player; empty if there is none.
+    // Waits until all messages have arrived. Then compares everything that the network synchronises
+    // between the server and each client whose player is in the battle. Describes the first
+    // difference; empty if there is no difference.
     std::string DescribeStateDifference();
 
     BattlePeers GetPeers();  // the latest client of each player
