@@ -85,7 +85,7 @@ TEST_CASE("requests send the stored token, except the sign-in") {
     phone.storage.SetString("token", "abc");
     (void)phone.Await(phone.api.Call<DiffuseHistoryRequest>());
     const Response<LoginData> login = phone.Await(phone.api.Login(LoginType::QQ, "ann", "proof"));
-    CHECK(login.status == RequestStatus::NoResponse);  // the response contains no token
+    CHECK(login.status == RequestStatus::NoResponse);  // a response without a token counts as none
 
     const std::vector<std::string> requests = server.ReceivedRequests();
     CHECK(requests[0].find("\r\nauthorization: Bearer \r\n") != std::string::npos);

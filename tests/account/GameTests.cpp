@@ -304,8 +304,9 @@ TEST_CASE(
                 REQUIRE(secondPhone.Await(secondPhone.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) randomOnSecondPhone.DoRandomAction();
                 secondPhone.WaitUntilSynced();
-                // Only one phone of a player can be signed in. The first phone reloads the account
-                // when it is used again.
+                // Only one phone of a player can be signed in, so the second phone has signed out
+                // the first one (`player`). The first phone reloads the account when it is used
+                // again.
                 player.account.RequestReload();
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },

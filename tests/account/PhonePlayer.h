@@ -29,7 +29,8 @@ struct PhonePlayer : HeadlessClient {
         REQUIRE(Await(account.InfoMe()));
     }
 
-    // Changes the account on the game server, for example to add rewards, and reloads it.
+    // Changes the account on the game server, for example to add rewards. Then the phone loads the
+    // changed account.
     template <class Change>
     void EditAccount(Change edit) {
         edit(world.server.players.FindForUpdate(data.me->userId)->me);

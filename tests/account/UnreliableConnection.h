@@ -26,10 +26,11 @@ struct UnreliableConnection {
         proxy.now = [&world] { return world.server.clock.Now(); };
     }
 
-    std::map<std::string_view, Delivery>
-        nextDeliveries;  // what happens to the next request to each path
+    // What happens to the next request to each path.
+    std::map<std::string_view, Delivery> nextDeliveries;
+    // Decides what happens to requests to paths that are not in `nextDeliveries`.
     std::function<Delivery(const HttpRequest&)> defaultDelivery =
-        AlwaysDeliver(Delivery::Delivered);  // what happens to all other requests
+        AlwaysDeliver(Delivery::Delivered);
 
     std::vector<std::function<void()>> delayedDeliveries;  // deliver delayed requests and responses
     void DeliverDelayed() {

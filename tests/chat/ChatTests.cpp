@@ -125,7 +125,8 @@ TEST_CASE("friends can send messages, load their history and mark it as read") {
         CHECK(ann.SendText(bob, forbiddenText) == "ContentRisk");
     CHECK(ann.SendText(bob, "早") == "");
     ChatMessage repeated = ann.MakeMessage(bob, "今晚一起做梦吗？");
-    repeated.createTime = 0;  // the phone's clock may be wrong
+    // As if the phone's clock were wrong: the server must correct this time.
+    repeated.createTime = 0;
     REQUIRE(ann.Await(ann.im.SendMessage(repeated)));
     REQUIRE(ann.Await(ann.im.SendMessage(repeated)));  // repeated, as after a lost response
     CHECK(eve.SendText(bob, "嗨") == "");
@@ -187,8 +188,9 @@ TEST_CASE(
         CHECK(!isFailed());
         ann.WaitFor(isFailed);
     }
-    // Ann's failed message was the first of the chat and stays above Bob's message. She writes
-    // `early` before her phone has loaded Bob's message, but it is shown below his.
+    // Ann wrote her failed message when the chat was empty, so it stays above Bob's message. She
+    // writes her next message, `early`, before her phone has loaded Bob's message. It is shown
+    // below his.
     CHECK(bob.SendText(ann, "在吗？") == "");
     ChatMessage early = ann.MakeMessage(bob, "在！");
     early.seq = ImClient::unknownSequenceNumber;
@@ -450,7 +452,7 @@ TEST_CASE("the list of chats is updated when chats are added, moved, starred or 
     ann.WaitFor([&] { return notifications > 0; });
     for (int i = 0; i < 5; ++i) ann.Frame();
     CHECK(notifications == 1);
-    // The list is saved some seconds later.
+    // The phone saves the list of conversations some seconds after a change.
     const std::string key = "Conversations:" + std::to_string(ann.GetUserId());
     ann.WaitFor([&] { return ann.storage.GetString(key).size() > 10; });
 }
@@ -558,8 +560,8 @@ TEST_CASE("a deleted chat reappears with newer messages only") {
     const auto texts = ann.Await(ann.im.GetHistory(conversationId, 0, "", 10)).data.messageList;
     REQUIRE(texts.size() == 1);
     CHECK(TextOf(texts[0]) == "在吗？");
-    TestPlayer otherClient(world, "ann",
-                           KeepInitialProfile{});  // a client that has not loaded any chats
+    // Ann's second phone, which has not loaded any chats.
+    TestPlayer otherClient(world, "ann", KeepInitialProfile{});
     CHECK(otherClient.SendRequest(ChatNewsRequest{0}).messages.size() == 1);
     CHECK(bob.Await(bob.im.GetHistory(conversationId, 0, "", 10)).data.messageList.size() == 2);
 
@@ -679,7 +681,8 @@ TEST_CASE("a connected phone is notified when others change its player's account
     server.Commit();
     bob.Await(bob.account.Reload());
 
-    // Bob loses battle 7 against a boss that has Ann's equipment. Both get a reward.
+    // Bob loses the battle with the ID 7 against a boss that copies Ann. Bob and Ann both get a
+    // reward.
     StructInfos room{.room = 7};
     room.P1.emplace().profile.user = bob.GetUserId();
     room.pvpBoss.emplace().profile.user = ann.GetUserId();
@@ -703,7 +706,8 @@ TEST_CASE("a connected phone is notified when others change its player's account
         ann.api.Call<WechatCheckPayRequest>(world.ReportPayment(moonOrder.data.outTradeNo)));
     ann.WaitFor([&] { return myAccount().profile.moon > moon; });
 
-    // Other players' duels change ann's rank, and other members' battles fill the guild's chest.
+    // Other players' duels change Ann's rank, and other members' battles fill the chest of her
+    // guild. Her phone cannot calculate these changes, so it must load them.
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     ann.Await(ann.guild.RefreshMyGuildAsync());
     const auto guildProgress = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };
@@ -754,7 +758,8 @@ TEST_CASE("a run's reward is announced only when the loaded account contains it"
     ChatPlayer ann(world, "ann", &connection.proxy);
     ann.WaitUntilSynced();
 
-    // After a battle, the phone requests its account. The notice about the run arrives later.
+    // After a battle, the phone requests its account. The notice about the run's reward arrives
+    // before the response to this request.
     connection.nextDeliveries[InfoMeRequest::path] = Delivery::ResponseDelayed;
     world.server.players.FindForUpdate(ann.GetUserId())->me.profile.star += 12;
     world.server.Commit();

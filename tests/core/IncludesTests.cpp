@@ -27,8 +27,8 @@ static constexpr std::string_view folders[] = {
     "game/battle/treasures", "game/battle/treasures/families", "game/battle/snowballs",
     "game/battle/enemies", "game/battle/run", "game/battle/run/stories", "game/battle/commands",
 
-    // Everything around battles, without its appearance: requests to the game server and the rules
-    // that both sides share.
+    // Everything outside battles, except for the screens: requests to the game server, and rules
+    // that clients and the game server share.
     "game/account/requests", "game/account", "game/ui", "game/platform", "game/profile",
     "game/photos", "game/guild", "game/store", "game/chat", "game/match", "game/equipment",
     "game/achievements", "game/ranks", "game/guild/war", "game/home", "game/welcome", "game/start",
@@ -41,8 +41,8 @@ static constexpr std::string_view folders[] = {
     "game/ui/view", "game/battle/rooms/view", "game/battle/fighters/view",
     "game/battle/enemies/view", "game/battle/traps/view", "game/battle/snowballs/view",
 
-    // The screens, and the view of a battle. Screens open more general ones directly, and others
-    // with the functions in game/ui/view/OpenScreens.h.
+    // The screens, and the view of a battle. A screen can directly open screens from earlier
+    // folders in this list, and all others with the functions in game/ui/view/OpenScreens.h.
     "game/equipment/view", "game/store/view", "game/photos/view", "game/guild/view",
     "game/ranks/view", "game/achievements/view", "game/profile/view", "game/match/view",
     "game/chat/view", "game/battle/treasures/view", "game/home/view", "game/battle/npcs/view",

@@ -26,7 +26,7 @@ TEST_CASE("an object pool takes objects back after their lifetime, and reuses th
     CHECK(!first.IsActive());
 
     CHECK(sparks.Get({}, 2) == &first);
-    runFor(1);  // the object's first lifetime of one second would be over by now
+    runFor(1);  // longer than the object's first use, but it is now used for two seconds
     CHECK(first.IsActive());
     CHECK(sparks.Get({}, 0) != &first);
     runFor(1.1);

@@ -99,7 +99,7 @@ TEST_CASE("a suit's level depends on its weakest item, and it is active only whe
     using enum ItemType;
     const Tables tables(ResourceFolder());
     StructUser me;
-    // These items have the levels 9, 12, 8, 30 and 11.
+    // With these numbers of copies, the items have the levels 9, 12, 8, 30 and 11.
     const std::vector<LookItem> items{MakeLegendaryItem(HEAD, 5), MakeLegendaryItem(TOP, 11),
                                       MakeLegendaryItem(BOTTOM, 3), MakeLegendaryItem(WEAPON, 47),
                                       MakeLegendaryItem(PET, 9)};

@@ -37,8 +37,8 @@ TEST_CASE("the word filter accepts ordinary names") {
     CHECK(count > 300);
 }
 
-// In source files, only texts for players are Chinese. The user agreement is not checked, because
-// it must name what it forbids.
+// Checks all lines with Chinese characters: in source files, only texts for players contain them.
+// The user agreement is not checked, because it must name what it forbids.
 TEST_CASE("the word filter accepts all texts of the game") {
     for (const char* folder : {"src/game", "content/tables", "content/dialogues"})
         for (const auto& file : fs::recursive_directory_iterator(SourceFolder() / folder)) {

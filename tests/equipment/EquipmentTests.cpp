@@ -57,7 +57,7 @@ TEST_CASE("comparing an item with the equipped one shows better and worse attrib
     CHECK(compare(commonItem, upgradedItem).attributeChanges.find("▼") != std::string::npos);
     CHECK(compare(commonItem, commonItem).attributeChanges.find_first_not_of('\n') ==
           std::string::npos);
-    // Attributes that only the equipped item has are listed, too.
+    // The comparison also lists attributes that the equipped item has and the new item lacks.
     const LookItem sword{.id = 1, .count = 1, .typeItem = ItemType::WEAPON, .quality = 1};
     const LookItem quick =
         FillInQuality(tables, {.id = 5, .count = 1, .typeItem = ItemType::WEAPON});

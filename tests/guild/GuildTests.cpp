@@ -217,7 +217,7 @@ TEST_CASE(
         [&] {
             Task<bool> refresh = ann.guild.RefreshMyGuildAsync();
             for (int frame = 0; frame < 50; ++frame) ann.Frame();
-            // A screen that opens in the meantime loads the guild, too.
+            // While the phone is still loading the guild, a screen opens and loads it, too.
             (void)ann.guild.RefreshMyGuildAsync();
             return refresh;
         },

@@ -157,7 +157,8 @@ TEST_CASE(
     play(20);
     CHECK(earnedIds.size() == 3);
 
-    // An achievement that was bought at a festival, but is still missing in the account.
+    // The player has claimed the achievement of a festival, but the game server has not added it to
+    // the account yet.
     const auto& rows = player.tables.GetAllAchievements();
     const auto festivalAchievement = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
@@ -186,7 +187,8 @@ TEST_CASE(
     CHECK(prefs.lastSentScoreOfLoadoutA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > scoreBefore);
 
-    // If another phone has reported a different score, this phone sends its own again.
+    // If the game server has a different equipment score, for example from the player's other
+    // phone, this phone sends its own score again.
     const auto reloadScore = [&] {
         player.Await(player.account.Reload());
         play(180);

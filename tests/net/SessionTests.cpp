@@ -178,7 +178,7 @@ TEST_CASE(
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,
                            EventLogger& atFriend)>
             performAction;
-        std::string server, owner, companion;  // expected log of each peer after the spawn
+        std::string server, owner, companion;  // expected logs; the owner may call the server
     } cases[] = {
         {"an exception in a handler ends neither the frame nor the connection",
          [](TestSession&, EventLogger& server, EventLogger& owner, EventLogger&) {

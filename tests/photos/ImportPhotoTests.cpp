@@ -20,7 +20,8 @@ TEST_CASE("a profile picture from another app is imported, or an error is shown"
         std::string expectedToast;
     } imports[] = {
         {{pictureResponse, uploadAddress, success, photoList}, ""},
-        // The response to the last request is lost, so it is repeated.
+        // The connection is closed without a response to the last of the four requests, so the
+        // phone sends this request again.
         {{pictureResponse, uploadAddress, success, CannedServer::closeWithoutResponse, photoList},
          ""},
         {{success}, errorText},  // not an image

@@ -117,6 +117,7 @@ TEST_CASE("an uploaded photo is downloaded once, then read from the cache") {
     const std::string url = cos.GetUrl(photos.data.imageList[0] + ".JPG", ImageType::s256Square);
     const std::string photo = Load(ann, loader, url);
     CHECK(photo.starts_with("\xFF\xD8"));
-    ann.runAfterFrame = [] {};  // stops the server: the photo must come from the cache
+    // The server ran in this function and now stops, so the photo must come from the cache.
+    ann.runAfterFrame = [] {};
     CHECK(Load(ann, loader, url) == photo);
 }

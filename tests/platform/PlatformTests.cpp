@@ -34,7 +34,7 @@ TEST_CASE_FIXTURE(
     });
     for (const char* malformed : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
         platform.OnMessage(malformed);
-    SendFromHostApp("3", "0", "}");      // StringParam3 is missing
+    SendFromHostApp("3", "0", "}");      // the message ends before the field StringParam3
     SendFromHostApp("3", "one");         // not a number
     SendFromHostApp("3000000000", "0");  // out of range
     CHECK(messageIds.empty());
@@ -103,7 +103,8 @@ TEST_CASE("the address for push notifications is sent once for each sign-in") {
     };
     push.SubmitClientId();
     CHECK(waitForRequests(0) == 0);
-    // The push service's ID arrives after the game first tried to submit it.
+    // The push service sends the device's ID after the game has first tried to submit this ID to
+    // the game server.
     push.OnReceiveClientId("device");
     push.SubmitClientId();
     CHECK(waitForRequests(1) == 1);

@@ -53,7 +53,8 @@ TEST_CASE("an old database is migrated to the current schema and keeps its data"
     {
         Database file(path), newDatabase(folder.path / "new.db");
         CHECK(file.QueryValue<int>("SELECT value FROM setting WHERE name = 'clock'") == 7);
-        // The migration gives the order the state `Paid`, which is stored as 3.
+        // In the old database, `isGranted` was 0 or 1. The migration marks orders that were not
+        // granted yet as `Paid`, which is stored as 3.
         CHECK(file.QueryValue<int>("SELECT isGranted FROM payOrder") == 3);
         const std::set<std::string> existingNames = ListSchemaNames(file);
         std::string missingNames;

@@ -161,7 +161,8 @@ TEST_CASE("each payment extends the guild's monthly card, if the buyer is still 
     eve.SendRequest(GuildExitRequest{guild});
     for (int i = 0; i < 2; ++i)
         CHECK(eve.GetRefusal(WechatPackCheckPayRequest{orders[&eve]}) == "HasBought");
-    // Eve has received her share of the two cards that other members have bought.
+    // Each of the cards that Ann and Bob bought has filled the reward progress of all members
+    // twice. When Eve leaves, she gets 10 moon dust for each time.
     CHECK(eve.GetAccount().profile.moon == 40);
 }
 
@@ -195,7 +196,8 @@ struct WarGuild {
         const auto battle = player.TrySend(GuildPkBattleStartRequest{});
         if (!battle.data) return battle.message;
         CHECK(battle.data->boss.size() == 5);
-        // Refused, because no player can reach this score so soon after the start of the attack.
+        // The attack has just started. No player can reach 1000 points so soon, so the score is
+        // refused. Scores above 5000 are never possible, and are refused for this reason.
         if (attackScore >= 1000 && attackScore <= 5000)
             CHECK(ReportAttack(member, *battle.data, attackScore, 0, "0") == "NoValidTime");
         player.world.server.MoveClock(90);
@@ -271,7 +273,8 @@ TEST_CASE("in a guild war, defeated defenders stay defeated for the other attack
     CHECK(star.members[2]->SendRequest(GuildPkUnreadRequest{}).content > 0);
     world.server.MoveClock(day);
     CHECK(star.members[0]->GetRefusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
-    // Reports that nobody can read any more do not count as unread.
+    // The guild now has too few members for the guild war, so its members cannot open the reports
+    // about attacks. These reports do not count as unread.
     CHECK(star.members[2]->SendRequest(GuildPkUnreadRequest{}).content == 0);
 }
 
@@ -357,8 +360,8 @@ TEST_CASE(
         CHECK(getDefenders() == std::pair(first, defenders));
     }
 
-    // The five players in `first` also defend their guild if nobody from the two opposing guilds
-    // sends a request until midnight.
+    // The leader's last choice, `first`, also applies if no member of the two opposing guilds sends
+    // a request until midnight.
     WarGuild cloud(world, "云"), sky(world, "天");
     world.server.MoveClock(day);
     CHECK(cloud.GetTodaysMatchup().opponent.guildId == sky.id);

@@ -74,7 +74,8 @@ TEST_CASE(
     Connection phone(server.port), secondPhone(server.port);
     const std::string token = ParseData<LoginData>(phone.Post(MakeAnnsLogin())).token;
     phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
-    // The response shows that the server has read the phone's request.
+    // The server reads data in the order of arrival. So when it responds to this request, it has
+    // also read the phone's request.
     secondPhone.Post(InfoMeRequest{}, token);
     secondPhone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     REQUIRE(!phone.Receive().empty());
@@ -114,7 +115,8 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     // A player's new connection replaces the previous one, even if that still seems to be open.
     Connection silent(server.port), next(server.port);
     silent.SendBytes(noticeRequests[0]);
-    // The response shows that the server has read the first request.
+    // The server reads data in the order of arrival. So when it responds to this request, it has
+    // also read the request of `silent`.
     Connection(server.port).Post(InfoMeRequest{}, token);
     next.SendBytes(noticeRequests[0]);
     CHECK(!silent.Receive().empty());
@@ -171,7 +173,8 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
         ParseData<LoginData>(Connection(server.port).Post(MakeAnnsLogin())).token;
     Connection phone(server.port), other(server.port);
     phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
-    // The response shows that the server has read the phone's request.
+    // The server reads data in the order of arrival. So when it responds to this request, it has
+    // also read the phone's request.
     other.Post(InfoMeRequest{}, token);
     if (!phone.DropIncomingPackets()) {
         MESSAGE("Skipped: on this system, only root can drop incoming packets.");
@@ -224,7 +227,8 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     Connection lostConnection(server.port), newConnection(server.port);
     const std::string request = put(uploadAddress);
     lostConnection.SendBytes(request.substr(0, 100'000));
-    // The response shows that the server has read the first part.
+    // The server reads data in the order of arrival. So when it responds to this request, it has
+    // also read the first part of the upload.
     phone.Post(InfoMeRequest{}, ann.token);
     newConnection.SendBytes(
         request);  // on a new connection, because the phone has lost the first one
@@ -286,7 +290,7 @@ TEST_CASE(
     std::vector<std::string> photos;
     ServerProcess firstServer(folder.path, settings);
     Connection phone(firstServer.port);
-    for (int i = 0; i < 30; ++i) {  // photos of three players
+    for (int i = 0; i < 30; ++i) {  // ten photos for each of three players
         const auto player =
             ParseData<LoginData>(phone.Post(MakeLogin("player" + std::to_string(i % 3))));
         const std::string put = MakeUploadRequest(phone, player, MakeNoiseJpeg(1024, 1024 - i), i);
@@ -328,7 +332,7 @@ TEST_CASE(
     struct WritingPlayer {
         std::string token;
         int confirmed = 0;  // the latest value that the server has confirmed
-        int pending = 0;    // the latest value that was sent and not refused
+        int pending = 0;    // the latest value that was sent, unless the server refused it
         int refused = 0;    // the latest value that the server has refused
     };
     std::vector<WritingPlayer> writers(12);
@@ -357,9 +361,10 @@ TEST_CASE(
             isAlive = !response.empty();
             if (!isAlive) break;
             const int storedValue = std::atoi(ParseData<StructMe>(response).profile.me.c_str());
-            // A full disk can cut off a write to the log. If older bytes at this place of the log
-            // happen to be the same as the missing ones, the write is complete anyway. SQLite
-            // cannot know this, and finds the refused change when the file is opened again.
+            // SQLite first writes each change to a log. If the disk is full, the end of the change
+            // is missing there, and the server refuses the change. But old bytes at this place of
+            // the log can happen to equal the missing ones. SQLite then finds a complete change
+            // when it opens the file again, and keeps it.
             const bool isRefused = storedValue != writer.confirmed && storedValue == writer.refused;
             storedThoughRefused += isRefused;
             INFO("round ", round, ": stored ", storedValue, ", confirmed ", writer.confirmed,

@@ -86,8 +86,8 @@ TEST_CASE("an order is delivered once, and every repeated request gets the same 
     }
     CHECK(ann.GetAccount().dream.moonChest0 == newPlayerPackTickets);
 
-    // Each kind of order has its own endpoint. The others refuse it, because the client would
-    // misread their responses.
+    // Each kind of order has its own request that confirms the payment. The requests for other
+    // kinds refuse the order, because the client would misread their responses.
     const std::string cardOrder =
         world.ReportPayment(ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo);
     CHECK(ann.GetRefusal(WechatCheckPayRequest{cardOrder}) == "NoValidOrder");
@@ -143,8 +143,8 @@ TEST_CASE("a paid order is delivered once when the player starts the app, on whi
                       pack = ann.SendRequest(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo,
                       second = ann.SendRequest(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo;
     for (const std::string& order : {pack, second}) world.ReportPayment(order);
-    // Orders from before the payment app sent reports have no day. It is unknown whether they were
-    // paid.
+    // Old orders have no day. They were placed when the payment app did not report payments yet, so
+    // it is unknown whether they were paid.
     world.server.database.Execute("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
     for (int start = 0; start < 2; ++start) {
         TestPlayer(world, "ann", KeepInitialProfile{}).SendRequest(LoginChatRequest{});

@@ -76,7 +76,8 @@ TEST_CASE("some runs end with a boss that copies a player of a similar level") {
         return invasionCount;
     };
     setLevel(veteran, 30);
-    // Bosses only get the equipment of players from level 6 on.
+    // In an invasion, the boss copies another player with a similar level. Players below level 6
+    // are never copied.
     CHECK(countInvasions() == 0);
     for (TestPlayer* player : {&world.ann, &world.bob, &world.cat}) setLevel(*player, 8);
     const int invasionCount = countInvasions();
@@ -95,7 +96,7 @@ TEST_CASE("the winner of a snowball fight can claim the reward, moon dust, only 
     CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
     CHECK(world.ann.GetAccount().profile.moon == 2);
 
-    // Rewards that were not claimed are added to the next one, for up to five wins a day.
+    // The player can claim the rewards of several wins at once, but only for five wins a day.
     for (int i = 0; i < 6; ++i)
         RewardSnowballFight(world.server, {{world.ann.id, RunOutcome::Won}});
     world.server.Commit();
@@ -122,7 +123,7 @@ TEST_CASE(
     // season card.
     const std::pair<std::string, int> cases[] = {
         {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
-        {"ordered paid booked home", 2},  // the companion has played on after the order
+        {"ordered paid booked home", 2},  // the run ended later, as the companion played on
         {"ordered paid home booked", 2}, {"ordered home booked paid", 2},
         {"booked home ordered paid", 1}, {"home booked ordered paid", 1},
     };

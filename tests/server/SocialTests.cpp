@@ -39,11 +39,12 @@ TEST_CASE("players who like each other are friends") {
     CHECK(!ann.SendRequest(FriendsRequest{}).users.at(0).online);
     CHECK(bob.GetRefusal(DislikeRequest{ann.id}) == "");
     CHECK(ann.GetRefusal(StarFriendRequest{bob.id, true}) == "NoFriend");
-    // The star is removed, so it no longer counts towards the limit.
+    // Bob has ended the friendship. This has also removed Ann's star for him, so it no longer
+    // counts towards her maximum number of stars.
     CHECK(!ann.SendRequest(InfoRequest{bob.id}).starred);
 
-    // A link to become friends sends a like from the player who opens it, not from the player who
-    // shared it.
+    // When a player opens a link to become friends, they send a like to the player who shared it,
+    // but get none back. To test this, Ann first withdraws her like.
     ann.SendRequest(DislikeRequest{bob.id});
     CHECK(bob.GetRefusal(BeFriendRequest{ann.id, IdEncode(bob.id)}) == "NoUserExisted");
     CHECK(bob.GetRefusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) == "");
@@ -82,7 +83,8 @@ TEST_CASE("a request that is sent twice is executed once and gets the same respo
     };
     const std::pair<std::string_view, std::string> requests[] = {
         {LikeRequest::path, "toUserId=" + std::to_string(bob.id) + "&deed=1"},
-        // A late repetition must not sign out the current phone.
+        // Signing in to the chat signs out the player's other phone. A repetition of an old request
+        // (with the same number, `deed`) must not do this again.
         {LoginChatRequest::path, "platform=6&deed=2"},
     };
     for (const auto& [path, form] : requests)
@@ -407,7 +409,8 @@ TEST_CASE("two players team up through an invitation") {
         std::to_string(ann.SendRequest(InviteCreateRequest{false, 20000}).id);
     ann.PollNotices();
     world.server.MoveClock(500);
-    // Ann also invites Cleo. The first player who accepts joins the team.
+    // Ann also invites Cleo. Both friends get the same invitation, and the first one who accepts
+    // joins the team.
     CHECK(std::to_string(ann.SendRequest(InviteCreateRequest{false, 20001}).id) == invite);
     world.server.MoveClock(250);
     CHECK(bob.GetRefusal(InviteAcceptRequest{host, 20000, invite}) == "VersionMeNeedUpdate");

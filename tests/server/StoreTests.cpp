@@ -16,7 +16,7 @@ static void MakeRich(TestPlayer& player) {
         me.dream.moonChest0 = 25;
         me.dream.taskCount = 100;
         me.dream.gemChest = 20;
-        // Copies beyond the number for the highest level are refunded.
+        // More copies of an item raise its level. Copies beyond the highest level are refunded.
         for (const LookItem& item : LegendSuits()[0].Items())
             me.item.push_back({item.id, 5'000, item.typeItem});
     });
@@ -158,7 +158,8 @@ TEST_CASE("moon chests contain what the store promises") {
     CHECK(ann.GetRefusal(UpdateWishSuitIdRequest{3}) == "");
     const Suit& wishSuit = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
-    // The store uses these counters to show the chances.
+    // The client's counters of opened chests. With them, the store shows after how many more chests
+    // a legendary or wished item is guaranteed.
     StructDream shownCounters{.wishSuitId = 3};
     for (int i = 0; i < maxMoonChestsPerDay; ++i, world.server.MoveClock(1)) {
         const int toLegend = GetMoonChestsUntilLegendItem(shownCounters),

@@ -123,7 +123,8 @@ struct TestPlayer {
             id, request, [](std::string_view) {}, std::move(isConnected));
     }
 
-    // Returns all notices since the first call, each as its key and data.
+    // Returns the notices that the server keeps for this player, each as its key and data. The
+    // server keeps notices from the first call on.
     std::vector<std::string> GetNotices() {
         const auto notices = std::make_shared<std::vector<std::string>>();
         world.server.notices.HandlePoll(id, {}, [notices](std::string_view text) {

@@ -39,8 +39,8 @@ double GetLoopDifference(const Samples& music, double loopStart, double loopEnd)
     return 10 * std::log10(differencePower / power);
 }
 
-// Checks that quiet and loud moments differ by less than 5 decibels, and both sides by less than
-// 1.5.
+// Checks that quiet and loud moments differ by less than 5 decibels, and the left and right
+// channels by less than 1.5.
 void CheckBalance(const Wave& wave, double end) {
     Wave samples;
     for (const Samples& side : wave)

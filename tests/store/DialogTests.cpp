@@ -285,7 +285,8 @@ TEST_CASE_FIXTURE(StoreClient,
     WaitFor([&] { return ShowsToast("<sprite name=\"star\">星尘不够……"); });
     WaitFor([&] { return data.me->star == 3; });
 
-    // The next day, all offers are new, also in a dialog that is already open.
+    // Ann opens the dialog for one of today's offers, with enough moon dust to buy it. The next
+    // day, all offers are new, also in this open dialog.
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 1000; });
     store.ScrollToTop();
     Play(30);
@@ -380,7 +381,7 @@ TEST_CASE_FIXTURE(StoreClient,
 }
 
 TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones show the reason") {
-    // Returns an element of today's gifts, which are in the first row.
+    // Returns an element in the first row of a gift calendar. This row contains today's gifts.
     const auto gift = [&](const char* calendar, const char* name) -> Object& {
         const Object& list = FindElement(calendar, "holder/GiftTVC").object;
         const Object& content = list.Find<ScrollView>()->content.object;

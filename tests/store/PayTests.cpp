@@ -38,7 +38,8 @@ TEST_CASE("products can be bought through both payment services") {
         buyer.Buy(*GetIapProductById(idSeasonCard), channel);
         buyer.Buy(*GetIapProductByPackId(PackOldPlayer), channel);
     }
-    // Only the second pack was refused: it is sold once a day.
+    // The player has ordered each of the three products twice. Only the second order of the pack
+    // was refused, because it is sold once a day.
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"已经买过了……"});
     CHECK(buyer.reportedPurchases == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
                                                               "60MoonDust", "SeasonPass"});
@@ -246,7 +247,7 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
             buyer.Buy(product, *buyer.payService.GetMiniGamePaymentChannel());
         }
         CHECK(buyer.shownMessages.toasts.empty());
-        CHECK(buyer.reportedPurchases.empty());  // the container reports them, not the game
+        CHECK(buyer.reportedPurchases.empty());  // the app around the game reports them
         CHECK(DifferenceFromServer(buyer) == "");
         CHECK(buyer.data.account.Get().season.unlockedPaid == 1);
     }

@@ -65,7 +65,8 @@ TEST_CASE("the store's rules for chests state the real chances of rare items") {
           "75 ~ 90 <color=#FFA867>传说</color> 宝石碎片\n\n"
           "<sprite name=\"moon\"> 800 宝石宝箱有\n"
           "750 ~ 900 <color=#FFA867>传说</color> 宝石碎片\n");
-    // With a season card, each win counts twice.
+    // With a season card, each win counts twice. So players can get the reward 16 times a day
+    // instead of 8 times.
     CHECK(GetWinChestRulesText(30, true).find("每天最多 16 次") != std::string::npos);
     CHECK(GetWinChestRulesText(30, false) ==
           "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"

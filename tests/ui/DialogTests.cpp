@@ -73,7 +73,8 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     CHECK(CountChildren() == 1);  // only closes when the server has accepted the name
     ShowAlert("在上面");
     Play(1);
-    PressBack();  // closes both: a sheet handles the back key even below an alert
+    // Closes the alert, and also the sheet, which handles the back key even below an alert.
+    PressBack();
     CHECK(CountChildren() == 0);
 }
 
@@ -199,7 +200,7 @@ TEST_CASE_FIXTURE(GamePhone,
     scrollToEnd();
     CHECK(requestedPages == "011");
     pager.Restart();
-    pager.Restart();  // the page that the first call requested is ignored
+    pager.Restart();  // ignores the page that the first Restart has requested
     Play(30);
     CHECK(requestedPages == "01100");
 

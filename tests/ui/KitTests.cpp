@@ -433,7 +433,7 @@ TEST_CASE_FIXTURE(
     Play(30);
     CHECK(toast.alpha == 1);  // still visible for a moment after the tap
     Play(50);
-    CHECK(!app.root.Child("toasts"));  // but hidden earlier than without a tap
+    CHECK(!app.root.Child("toasts"));  // hidden now, earlier than without the tap
 
     ToastPlayer(app, "没有人碰屏幕");
     Play(130);
@@ -488,7 +488,8 @@ TEST_CASE_FIXTURE(GamePhone,
     REQUIRE(failures == 1);
     CHECK(otherImage.picture == "empty");
 
-    // The photo is loaded again automatically, for all images that wait for it.
+    // When the photo becomes available, it is loaded automatically for all images that wait for it.
+    // The test uses the picture of a star as the photo.
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
     const std::string file = CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square));
     folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});

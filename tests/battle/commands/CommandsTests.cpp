@@ -9,7 +9,8 @@
 
 namespace {
 
-// The part of the output of the command `tell` that the tests read.
+// The state of a battle, as printed by the developer command `tell`. Contains only what the tests
+// read.
 struct DumpedBattle {
     struct Attribute {
         std::int32_t HPMax = 0;
@@ -92,7 +93,7 @@ TEST_CASE("two bots complete ten rooms, and the server and both clients agree on
 TEST_CASE("developer commands can add enemies, hit fighters and grant coins in a running battle") {
     TestScript script;
     script.RunCommands({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
-    CHECK(!script.DumpBattle().door);  // closed until an added enemy has died
+    CHECK(!script.DumpBattle().door);  // only opens when an enemy has been added and defeated
     script.RunCommands({"enemy 101 2 3", "hit p1 e1", "still e1", "wait 0.5", "put e1 2 3",
                         "hp e1 50", "coin p1 80", "put p2 -1 0 90", "wait 1"});
     for (const char* line : {"tell", "tell p1", "tell p2"}) {
@@ -157,7 +158,7 @@ TEST_CASE(
     server.Get<Fighters>().hitLanded.Listen(
         server, [&](const HitInfo& hit) { attackers.push_back(&hit.attacker); });
     script.RunCommands({"cast e1 Hens", "wait 5"});
-    REQUIRE(attackers.size() > 4);  // several hits by the hens
+    REQUIRE(attackers.size() > 4);  // the hens that the enemy has cast have hit several times
     CHECK(attackers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 

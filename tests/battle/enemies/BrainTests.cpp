@@ -73,7 +73,8 @@ TEST_CASE("a client that reconnects during an enemy's dash shows the enemy at th
     arena.battle.SetConnectionInterrupted(arena.battle.clients[0], true);
     arena.battle.RunUntil([&] { return !arena.GetScene().fighters.P1; }, 10);
     arena.battle.SetConnectionInterrupted(arena.battle.clients[0], false);
-    // Until the player is back, the enemy starts a new dash in each frame.
+    // Make the enemy start a new dash in each frame until the player has reconnected, so that a
+    // dash is under way at this moment.
     for (int frame = 0; !arena.GetScene().fighters.P1 && frame < 60 * 10; ++frame) {
         guard.brain.StartForcedMove({positionBefore.x + static_cast<float>(frame % 5),
                                      positionBefore.z, 0, Clock::frameDuration / 2});

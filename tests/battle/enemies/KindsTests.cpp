@@ -14,8 +14,8 @@ struct EnemyAttackCase {
     std::string skillName;
     double windupSeconds, attackDuration;  // duration of both phases, in seconds
     float enemyDistance;                   // distance from the player to the enemy
-    double
-        escapeStartTime;  // when the player steps aside, in seconds since the start of the windup
+    // When the player steps aside, in seconds since the enemy started its windup.
+    double escapeStartTime;
     // How far the player steps to the side and backwards, just out of the enemy's reach.
     float escapeSideways = 0, escapeBackwards = 0;
 };

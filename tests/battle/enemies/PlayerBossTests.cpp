@@ -16,7 +16,7 @@
 
 namespace {
 
-// Returns the account of a player with this weapon and these treasures, which the boss copies.
+// Returns a player with this weapon and these treasures. The boss in the tests copies this player.
 SimOptions::SimPlayer MakeEquippedPlayer(std::int32_t weapon,
                                          std::vector<std::int32_t> treasures = {}) {
     SimOptions::SimPlayer player = SimOptions::MakeDefaultPlayer(9);

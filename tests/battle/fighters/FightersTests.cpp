@@ -10,7 +10,8 @@
 
 namespace {
 
-// A single player in a battle that starts with a fight. No fighter moves by itself.
+// A battle with a single player. There are enemies in its first room, but no fighter moves by
+// itself.
 struct SinglePlayerBattle {
     SinglePlayerBattle() : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
@@ -92,7 +93,8 @@ TEST_CASE("players and enemies target the nearest living opponent within reach")
     CHECK(FoundEnemy(me, 5) == firstEnemy.net.Id());
     CHECK(FoundEnemy(me, 4) == 0);
     placeEnemies(3, 3.2f);
-    // The second enemy is farther away, but by less than the radius of its body, so it is chosen.
+    // The search replaces the enemy that it has found by a later one, unless that is farther away
+    // by more than the radius of its body. So the second enemy is chosen.
     CHECK(FoundEnemy(me, 5) == secondEnemy.net.Id());
     firstEnemy.TakeDamage(firstEnemy.hpState.Get().hp, 0);
     placeEnemies(1, 4);

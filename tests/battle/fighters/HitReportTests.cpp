@@ -46,8 +46,9 @@ struct Fight : SimBattle {
         Run(1);
     }
 
-    // Equips both players with a weapon. A staff gets its real range: with a shorter one, players
-    // would come so close that they push the enemies around.
+    // Equips both players with a weapon. Only a staff also gets its quality, and with it its real
+    // range: with the shorter default range, players would come so close that they push the enemies
+    // around.
     static void EquipWeapon(const SimPeer& peer, int weaponId) {
         LookItem item{.id = weaponId, .count = 1, .typeItem = ItemType::WEAPON};
         if (weaponId == staff) item = FillInQuality(GetBattleTables(), item);
@@ -234,7 +235,8 @@ TEST_CASE("a player whose cheating client does not report hits takes damage anyw
                 if (cutsConnection && isUnderAttack && !wasUnderAttack)
                     offlineUntilFrame = frame + 37;
                 wasUnderAttack = isUnderAttack;
-                // Makes this client believe that the player cannot be hit now.
+                // After a hit, a player is invincible for a moment. This hit only happens on this
+                // client, so the client reports no hits by enemies for a while.
                 if (frame / 60 % 5 < secondsWithoutReports) me->OnHitBy(*me);
                 if (movesConstantly) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
                 if (reportsFalseHits && frame % 15 == 0)
@@ -623,7 +625,7 @@ TEST_CASE("a chat message reaches the other player once") {
     CHECK(receivedMessages.find("other") != receivedMessages.npos);
     CHECK(ParseLargeEmoji(FormatLargeEmoji("😘")) == "😘");
     CHECK(!ParseLargeEmoji(
-        FormatLargeEmoji("大")));  // other text between the same marks is shown unchanged
+        FormatLargeEmoji("大")));  // other text in the markup of a large emoji is shown unchanged
 
     for (const std::string& invalidText :  // no text field accepts these texts
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),

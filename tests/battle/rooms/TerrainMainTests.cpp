@@ -55,7 +55,8 @@ TEST_CASE("every run has ten rooms, and only enemies that belong to the run's ma
     }
 }
 
-// The expected rooms were computed from the same files by an independent program.
+// The expected rooms were computed by an independent program, from the same tables and room files
+// that the game uses.
 TEST_CASE("the seed determines the rooms of a run") {
     TerrainMain terrain(GetContent().grids, GetContent().tables, 3, 12345);
     const RoomsOfRun run = terrain.GetTerrain(false);

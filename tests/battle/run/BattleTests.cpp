@@ -464,8 +464,8 @@ TEST_CASE("players who quit a battle, or lose the connection for too long, canno
     CHECK(!lateClient.Me());
     CHECK(GetAlertText(lateClient) == "游戏已经关闭了……/醒来");
 
-    // The player who stays meets weaker enemies and can leave rooms alone. The battle ends when
-    // this player has left, too.
+    // The player who stays meets weaker enemies, and can go to the next room without a companion.
+    // The battle ends when this player has left, too.
     const auto& fighters = battle.server.app.Get<Fighters>();
     const int pass = battle.server.GetPassIndex();
     battle.RunUntil([&] { return battle.server.GetPassIndex() > pass && fighters.HasLiveEnemy(); },
@@ -648,7 +648,8 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
     battle.Run(1);
     CHECK(server.data.indexPass.Get() == 1);
 
-    // In the next room, the first player waits one second for the other one.
+    // The second player's connection is interrupted, so the first player reaches the next room
+    // alone. The fight there starts after waiting one second for the second player.
     battle.SetConnectionInterrupted(battle.clients.back(), true);
     battle.RunUntil([&] { return server.fighters.P1->lastReachedPass == 1; }, 2);
     battle.Run(0.9);
@@ -764,7 +765,7 @@ TEST_CASE("the door stays closed while an enemy is alive") {
     battle.Run(10);
     const BattleScene &server = battle.server.app.Get<BattleScene>(),
                       &scene = client.app.Get<BattleScene>();
-    // This is not the first room, which has an event instead of enemies.
+    // The players have left the first room. That room has an event instead of enemies.
     REQUIRE(!server.fighters.listEnemy.empty());
     const int room = server.data.indexPass.Get();
     int coins = server.fighters.P1->attribute.final.coin;
@@ -803,7 +804,7 @@ TEST_CASE("a client shows fighters at nearly their real position, and turns them
         fighter.SetServerTransform();
         return fighter.transformState.Get();
     };
-    // 12.5 is rounded to the nearest even number.
+    // Positions are sent in tenths: 1.25 becomes 12.5, which is rounded to the nearest even number.
     CHECK(publishTransform(1.25f, 0) == TransformNetworkData{12, 0, 0});
     CHECK(publishTransform(1.75f, -0.5f) == TransformNetworkData{18, 0, 359});
 

@@ -12,7 +12,8 @@ TEST_CASE("traps hurt players and enemies, but only during a fight") {
     struct {
         int map, room;
         TrapKind kind;
-        // Distances from the trap to the dangerous ground, and from there to safe ground.
+        // Distance from the trap forward to a dangerous place, and from this place sideways to a
+        // safe one.
         float distanceToDanger, distanceToSafety;
         double secondsUntilHit;  // seconds after which the trap has hurt a fighter
     } rows[] = {
@@ -83,7 +84,7 @@ struct TrapBattle : SimBattle {
 
 TEST_CASE("the server ignores a reported trap hit if the player is far away from the trap") {
     int map = 2;
-    glm::vec3 nearOffset(1.5f, 0, 0);  // offset from the trap, relative to the trap's rotation
+    glm::vec3 nearOffset(1.5f, 0, 0);  // a place near the trap, relative to the trap
     SUBCASE("a fire") {}
     SUBCASE("a lion statue with a long range") { map = 4, nearOffset = {0, 0, 8}; }
     TrapBattle battle(map);

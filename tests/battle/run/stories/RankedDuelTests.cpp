@@ -58,8 +58,8 @@ TEST_CASE(
                secondOffer = duel.GetTimedFight().GetChestOffer(1);
     REQUIRE(firstOffer.size() == 3);
     REQUIRE(secondOffer.size() == 3);
-    duel.GetTimedFight().ChooseTreasureFamily(
-        0, secondOffer[0]);  // ignored, because the other chest offers this treasure family
+    // Ignored: only the second chest offers these treasures, not the first one.
+    duel.GetTimedFight().ChooseTreasureFamily(0, secondOffer[0]);
     duel.GetTimedFight().ChooseTreasureFamily(0, firstOffer[1]);
     duel.GetTimedFight().ChooseTreasureFamily(
         0, firstOffer[2]);  // ignored, because the chest is already empty
