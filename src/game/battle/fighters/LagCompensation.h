@@ -66,8 +66,9 @@ public:
     }
 
 private:
-    static constexpr double maxJitterSeconds =
-        1;  // seconds of delay that are normal on a bad connection
+    // Network delay that is tolerated in addition to `lag`, because it is normal on bad
+    // connections.
+    static constexpr double maxJitterSeconds = 1;
     // The movements so far have used up the walking time until this moment.
     double walkTimeUsedUntil = -maxJitterSeconds;
 };
