@@ -111,7 +111,7 @@ std::string FormatAttributes(const Tables& tables, const AttrsWrapper& wrapper) 
 }
 
 std::string FormatSuit(const Tables& tables, int equipId, int level) {
-    const std::optional<SuitText> text = GetSuitText(tables, equipId, level);
+    const std::optional<SuitText> text = GetSuitSkillText(tables, equipId, level);
     return text ? RemoveMarkup(text->title) + "\n" + Indent(RemoveMarkup(text->content)) : "";
 }
 

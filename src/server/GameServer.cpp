@@ -167,7 +167,7 @@ void GameServer::Commit() {
     for (const std::int32_t player : players.GetPlayersChangedOnLeaderboards())
         leaderboards.UpdatePlayerOnLeaderboards(player);
     for (const std::int32_t player :
-         players.GetPlayersChangedByOthers(std::exchange(mutationCaller, 0)))
+         players.GetChangedPlayersExcept(std::exchange(mutationCaller, 0)))
         notices.QueueNotice(player, {.key = NoticeKey::accountChanged});
     players.OnTransactionCommitted();
     notices.SendQueuedNotices();

@@ -253,7 +253,7 @@ static void StartGuildWarSeason(GameServer& server, std::int32_t season) {
 
 // Ends matchups from before this day, but at most `maxCount` of them. Returns how many it has
 // ended.
-static int EndMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
+static int EndGuildMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
     int endedCount = 0;
     for (const auto& [record] : server.database.Query<std::string>(
              "SELECT record FROM meeting WHERE id IN (SELECT id FROM meeting "
@@ -270,13 +270,13 @@ static int EndMatchupsBefore(GameServer& server, std::int64_t beforeDay, int max
 void EndMatchups(GameServer& server) {
     constexpr int maxPerCall = 3;
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    if (EndMatchupsBefore(server, IsNightlyPause(now) ? today + 1 : today, maxPerCall) > 0)
+    if (EndGuildMatchupsBefore(server, IsNightlyPause(now) ? today + 1 : today, maxPerCall) > 0)
         server.ScheduleEarlyUpdate();
 }
 
 void PairGuildsForToday(GameServer& server) {
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    EndMatchupsBefore(server, today, -1);  // -1 means no limit
+    EndGuildMatchupsBefore(server, today, -1);  // -1 means no limit
     if (!server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE day = ?", today)) {
         StartGuildWarSeason(server, GetSeasonAt(now).id);
         PairGuildsForWar(server, today);

@@ -74,8 +74,8 @@ static Reply<> LikePlayer(GameServer& server, const PlayerRecord& caller,
 // Likes the player who has sent the caller a link. The link contains a code for that player's ID,
 // but anyone can calculate it. So it does not prove that the other player agrees, and the two only
 // become friends when both have liked each other.
-static Reply<> LikePlayerByLink(GameServer& server, const PlayerRecord& caller,
-                                const BeFriendRequest& request) {
+static Reply<> LikePlayerBySharedLink(GameServer& server, const PlayerRecord& caller,
+                                      const BeFriendRequest& request) {
     if (!CanLike(server, caller, request.toUserId) ||
         IdDecode(request.encodedUid) != request.toUserId)
         return Refusal{"NoUserExisted"};
@@ -202,7 +202,7 @@ static Reply<FriendsListData> ListLikedPlayers(GameServer& server, const PlayerR
 
 static constexpr Endpoint endpoints[] = {
     route<LikePlayer>,
-    route<LikePlayerByLink>,
+    route<LikePlayerBySharedLink>,
     route<WithdrawLike>,
     route<SetFriendStar>,
     route<GetTimeOfLastReceivedLike>,

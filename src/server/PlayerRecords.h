@@ -123,7 +123,7 @@ public:
     // Returns the players whose clients must reload the account, because it was changed by somebody
     // else. `mutationCaller` is the player whose own request has changed their account: their
     // client already knows it.
-    std::vector<std::int32_t> GetPlayersChangedByOthers(std::int32_t mutationCaller) const;
+    std::vector<std::int32_t> GetChangedPlayersExcept(std::int32_t mutationCaller) const;
     // Returns the players whose province or visibility on the leaderboards has changed since the
     // last commit.
     std::vector<std::int32_t> GetPlayersChangedOnLeaderboards() const;

@@ -695,7 +695,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
 
     // A boss with Ann's equipment has lost: she has one more unread report of a fight.
     ++server.players.FindForUpdate(ann.GetUserId())->fightsUnread;
-    CHECK(server.players.GetPlayersChangedByOthers(0) == std::vector{ann.GetUserId()});
+    CHECK(server.players.GetChangedPlayersExcept(0) == std::vector{ann.GetUserId()});
     server.Commit();
 
     // The phone does not calculate the result of a payment itself. The server notifies the phone of
@@ -713,7 +713,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     const auto guildProgress = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };
     for (const int progress : {99, 1}) {
         AddGuildRewardProgress(server, founded.data.guild.id, progress);
-        if (progress == 99) CHECK(server.players.GetPlayersChangedByOthers(0).empty());
+        if (progress == 99) CHECK(server.players.GetChangedPlayersExcept(0).empty());
         server.Commit();
     }
     ann.WaitFor([&] { return guildProgress() == 100; });

@@ -136,7 +136,7 @@ TEST_CASE(
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");
     std::vector<int> earnedIds;
-    auto& tracker = home.Add<AchievementTracker>();
+    auto& tracker = home.Add<NewAchievementDetector>();
     tracker.achievementEarned.Listen(tracker, [&](int id) { earnedIds.push_back(id); });
     auto& scores = home.Add<LookScoreService>();
     const auto play = [&](int frames) {

@@ -220,7 +220,8 @@ const std::vector<DialogLayout>& GetDialogLayouts() {
           {"holder/treasuresSelectedGridLayout/Cell/remove", 2, 2, 3.5f, -0.5f},
           {"holder/button", 15, 5, 14, 61}}},
         {[](Rect& root) {
-             Open<AlertSeasonalRankMatched>(root.app, "AlertSeasonalRankMatched").enemies.resize(3);
+             Open<AlertSeasonalRankMatched>(root.app, "AlertSeasonalRankMatched")
+                 .offeredOpponents.resize(3);
          },
          {{"holder", 43, 60, 2 + x + lines, (H - 60) / 2},
           {"holder/textSeasonalRankInfo", 15, 2.5f, 2, 2.5f},

@@ -30,7 +30,7 @@ static std::int64_t RestoreSequenceNumber(std::int64_t expected, std::uint16_t l
     return expected + static_cast<std::int16_t>(lowBits - static_cast<std::uint16_t>(expected));
 }
 
-ReliableLink::ReliableLink(const LinkSettings& settings, double now)
+ReliableLink::ReliableLink(const ReliableLinkSettings& settings, double now)
     : settings(settings), lastReceivedAt(now) {}
 
 void ReliableLink::Send(ByteView message) {

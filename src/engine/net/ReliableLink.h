@@ -6,7 +6,7 @@
 
 namespace Net {
 
-struct LinkSettings {
+struct ReliableLinkSettings {
     // Small enough that mobile networks and tunnels do not split datagrams.
     std::size_t maxDatagramBytes = 1200;
     std::size_t maxDatagramsPerFrame = 16;    // limits bursts to 1.1 MB/s at 60 frames per second
@@ -25,7 +25,7 @@ struct LinkSettings {
 // replaced by the next one. Times are in seconds.
 class ReliableLink {
 public:
-    ReliableLink(const LinkSettings& settings, double now);
+    ReliableLink(const ReliableLinkSettings& settings, double now);
 
     void Send(ByteView message);
 
@@ -88,7 +88,7 @@ private:
     // Maximum number of unacknowledged chunks in each direction.
     static constexpr std::size_t maxUnacknowledgedChunks = 256;
 
-    LinkSettings settings;
+    ReliableLinkSettings settings;
 
     ByteQueue sendQueue;  // outgoing data that is not yet split into chunks
     std::deque<MessageChunk> unacknowledgedChunks;

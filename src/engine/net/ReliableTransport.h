@@ -25,7 +25,7 @@ struct Authentication {
 };
 
 struct TransportSettings {
-    LinkSettings link{};
+    ReliableLinkSettings link{};
     std::size_t maxLinks = 16;        // includes links that were closed in the last 20 seconds
     std::size_t maxLinksPerUser = 6;  // prevents one user from taking all links
     double linkTimeout = 5;           // seconds of silence after which a link is closed

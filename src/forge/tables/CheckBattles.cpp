@@ -39,7 +39,7 @@ Monsters CheckMonsters(const std::filesystem::path& folder, const PassGrids& gri
     CheckedTable<MonsterData> monsters(folder, "Monster", faults);
     monsters.ExpectUniqueRowIds();
     for (const auto& [map, rooms] : grids.Maps())
-        for (const auto& [number, room] : rooms) monsters.ExpectRowIds(FindPlacedEnemies(room));
+        for (const auto& [number, room] : rooms) monsters.RequireRowIds(FindPlacedEnemies(room));
 
     for (const MonsterData& row : monsters.rows)
         monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "must be above 0");
@@ -67,7 +67,7 @@ void CheckRoomGrids(const std::filesystem::path& folder, int map,
                     Faults& faults) {
     CheckedTable<TerrainData> terrain(folder, "Terrain" + std::to_string(map), faults);
     terrain.ExpectUniqueRowIds();
-    for (const auto& [number, room] : rooms) terrain.ExpectRowIds({number});
+    for (const auto& [number, room] : rooms) terrain.RequireRowIds({number});
 
     std::map<TerrainType, int> counts;
     for (const TerrainData& row : terrain.rows) {
@@ -94,8 +94,8 @@ void CheckStoryTables(const std::filesystem::path& folder, const PassGrids& grid
                       const Monsters& monsters, Faults& faults) {
     CheckedTable<StoryData> stories(folder, "Story", faults);
     stories.ExpectUniqueRowIds();
-    stories.ExpectRowIds(MakeNumberRange(1, 6));
-    stories.ExpectRowIds(MakeNumberRange(12, 16));
+    stories.RequireRowIds(MakeNumberRange(1, 6));
+    stories.RequireRowIds(MakeNumberRange(12, 16));
     for (const StoryData& row : stories.rows) {
         std::istringstream pass(row.pass);
         bool isFirst = true;
@@ -120,7 +120,7 @@ void CheckStoryTables(const std::filesystem::path& folder, const PassGrids& grid
 void CheckBuffTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<BuffData> buffs(folder, "Buff", faults);
     buffs.ExpectUniqueRowIds();
-    buffs.ExpectRowIds(MakeNumberRange(1, 8));
+    buffs.RequireRowIds(MakeNumberRange(1, 8));
     for (const BuffData& row : buffs.rows)
         buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
                      "must be ADDITIVE for fire (1) and poison (6), and only for them");

@@ -67,7 +67,7 @@ public:
         }
         itemTable.Expect(itemsWithSet == FindItemsInSuits(type, false), "Set",
                          "must be above 0 for items that belong to a suit, and 0 for all others");
-        if (costumes.contains(type)) itemTable.ExpectRowIds(costumes.at(type));
+        if (costumes.contains(type)) itemTable.RequireRowIds(costumes.at(type));
 
         for (const auto& [id, rows] : levelsOfItem) {
             CheckItem(*rows[0], knownAttributes);
@@ -175,9 +175,9 @@ void CheckGemTable(const std::filesystem::path& folder,
 void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<EquipData> names(folder, "Equip", faults);
     names.ExpectUniqueRowIds();
-    names.ExpectRowIds(MakeNumberRange(1, 11));
-    names.ExpectRowIds({100, 101, 102, 105});
-    for (const Suit& suit : LegendSuits()) names.ExpectRowIds({suit.equipId});
+    names.RequireRowIds(MakeNumberRange(1, 11));
+    names.RequireRowIds({100, 101, 102, 105});
+    for (const Suit& suit : LegendSuits()) names.RequireRowIds({suit.equipId});
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
             names.Expect(!row.description.starts_with(taken), row, "Description",

@@ -116,9 +116,9 @@ static void CheckAchievementTable(const std::filesystem::path& folder, Faults& f
     achievements.ExpectUniqueRowIds();
     // Row 1 is the template for titles that only a single player gets. Each of them is a copy of it
     // with its own name and description.
-    achievements.ExpectRowIds({1});
-    achievements.ExpectRowIds(MakeNumberRange(90, 105));
-    achievements.ExpectRowIds(MakeNumberRange(200, 220));
+    achievements.RequireRowIds({1});
+    achievements.RequireRowIds(MakeNumberRange(90, 105));
+    achievements.RequireRowIds(MakeNumberRange(200, 220));
     for (const AchievementMeta& row : achievements.rows) {
         achievements.Expect(MeasureTextWidth(row.name) <= 11, row, "Name",
                             "must have at most 11 Chinese characters");

@@ -12,7 +12,7 @@ static std::string FindUnknownTerm(std::string_view text) {
 void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<TreasureMeta> treasures(folder, "Treasure", faults);
     treasures.ExpectUniqueRowIds();
-    treasures.ExpectRowIds(MakeNumberRange(58, 137));
+    treasures.RequireRowIds(MakeNumberRange(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
         treasures.Expect(MeasureTextWidth(row.title) <= 7, row, "Title",

@@ -36,7 +36,7 @@ public:
     }
 
     // Reports each id in `expected` that the table does not contain.
-    void ExpectRowIds(const std::set<std::int32_t>& expected) {
+    void RequireRowIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
                    "the game needs a row with the ID " + std::to_string(id));

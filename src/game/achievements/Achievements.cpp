@@ -39,21 +39,21 @@ int AchievementService::GetUnReadCount() const {
     return data.me ? int(data.me->achievementItems.Get().size()) - readAchievementCount.Get() : 0;
 }
 
-AchievementTracker::AchievementTracker(Object& object)
+NewAchievementDetector::NewAchievementDetector(Object& object)
     : Component(object), data(app.Get<Data>()), tables(app.Get<Tables>()) {}
 
-void AchievementTracker::Start() {
+void NewAchievementDetector::Start() {
     data.me->medal.Watch(*this, [this](int) { ScheduleAchievementCheck(); });
     data.me->itemLook.Watch(*this, [this](const auto&) { ScheduleAchievementCheck(); });
     app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
                                   [this](const PromotionActivity&) { ScheduleAchievementCheck(); });
 }
 
-void AchievementTracker::ScheduleAchievementCheck() {
+void NewAchievementDetector::ScheduleAchievementCheck() {
     if (!nextAchievementCheckAt) nextAchievementCheckAt = app.loop.clock.time + 0.1;
 }
 
-void AchievementTracker::Update() {
+void NewAchievementDetector::Update() {
     if (!nextAchievementCheckAt || app.loop.clock.time < *nextAchievementCheckAt || !data.me)
         return;
     nextAchievementCheckAt.reset();
@@ -63,7 +63,7 @@ void AchievementTracker::Update() {
             achievementEarned.Emit(row.id);
 }
 
-bool AchievementTracker::IsAchievementEarned(int id) const {
+bool NewAchievementDetector::IsAchievementEarned(int id) const {
     // Players get the achievement of a festival by claiming it. It counts as earned from then on,
     // even if the game server only stores it after the player's next visit to the home screen.
     if (IsFestivalAchievement(id))

@@ -30,9 +30,9 @@ private:
 
 // Detects new achievements of the signed-in player, and emits each of them once. It exists as long
 // as the main scene.
-class AchievementTracker : public Component {
+class NewAchievementDetector : public Component {
 public:
-    explicit AchievementTracker(Object& object);
+    explicit NewAchievementDetector(Object& object);
     void Start() override;
     void Update() override;
 

@@ -107,7 +107,7 @@ static void ReplaceAll(std::string& text, const std::string& placeholder,
         text.replace(position, placeholder.size(), value);
 }
 
-std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level) {
+std::optional<SuitText> GetSuitSkillText(const Tables& tables, int equipId, int level) {
     const EquipSuitMeta* values = tables.GetSuitEquip(equipId, level);
     if (!values) return {};
     const EquipData& skill = tables.GetEquip(equipId);

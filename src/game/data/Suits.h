@@ -49,6 +49,6 @@ struct SuitText {  // description of a suit's skill, with its values
     std::string title, content;
 };
 // Returns nothing if the tables do not contain this level.
-std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
+std::optional<SuitText> GetSuitSkillText(const Tables& tables, int equipId, int level);
 
 SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);  // skill of the suit

@@ -15,7 +15,7 @@
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
     app.Get<Account>().AddDataToReload([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
-        rankedGroupPlayers.Set({});
+        playersInMyGroup.Set({});
         season.Set({});
         payment.reset();
     });
@@ -40,7 +40,7 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 }
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
-    rankedGroupPlayers.Set(rank.rankInfos);
+    playersInMyGroup.Set(rank.rankInfos);
     app.Get<Account>().UpdateAccountFromServer([&](MyAccount& me) { me.season = rank.status; });
     season.Set(rank.seasonTime);
 }

@@ -25,7 +25,7 @@ public:
     Property<SeasonalRankTime> season;
     // The players in the same group as the signed-in player. They are loaded together with the
     // season.
-    Property<std::vector<SeasonalRankInfo>> rankedGroupPlayers;
+    Property<std::vector<SeasonalRankInfo>> playersInMyGroup;
 
     // Returns how many days of the season are left, including the last one. Returns 0 before and
     // after the season.

@@ -5,11 +5,11 @@ GridLayout::GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec
       columns(columns),
       cellSize(cellSize),
       spacing(spacing),
-      rect(GetOrAddRect(object)) {}
+      gridContainer(GetOrAddRect(object)) {}
 
 float GridLayout::ArrangeChildren() {
     int count = 0;
-    for (const auto& child : rect.object.Children()) {
+    for (const auto& child : gridContainer.object.Children()) {
         Rect* item = child->Find<Rect>();
         if (!item || !child->IsSelfActive() || child->IsDestroyed()) continue;
         const glm::vec2 position =

@@ -14,5 +14,5 @@ public:
     glm::vec2 padding{0};         // distance of the children from the left and the top edge
 
 private:
-    Rect& rect;
+    Rect& gridContainer;
 };

@@ -21,18 +21,18 @@ void Image::Draw(Painter& painter, float alpha) {
     if (!texture && !picture.empty() && !canvas.pictures.IsReadyToDraw(picture)) return;
     if (texture) {
         // The first row of a texture that OpenGL has drawn is the bottom one.
-        DrawWithFillMode(painter, imageBox, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);
+        DrawVisiblePart(painter, imageBox, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);
     } else if (picture.empty() && cornerRadius == 0 && fillMode == FillMode::Whole) {
         painter.FillBox(imageBox, tint);
     } else if (picture.empty()) {
-        DrawWithFillMode(painter, imageBox, painter.atlas.GetWhiteRegion(), tint);
+        DrawVisiblePart(painter, imageBox, painter.atlas.GetWhiteRegion(), tint);
     } else if (canvas.pictures.IsNinePatch(picture)) {
         DrawNinePatch(painter, imageBox, tint);
     } else {
         TextureRegion patch = canvas.pictures.Get(picture, imageBox.Size());
         // The image is missing; Pictures has logged that.
         if (!patch.texture) patch = canvas.pictures.Get("empty", imageBox.Size());
-        if (patch.texture) DrawWithFillMode(painter, imageBox, patch, tint);
+        if (patch.texture) DrawVisiblePart(painter, imageBox, patch, tint);
     }
     if (outlineWidth > 0) {
         const int steps = GetStepsPerCorner(cornerRadius);
@@ -67,8 +67,8 @@ void Image::DrawNinePatch(Painter& painter, const Box& box, Color tint) const {
         }
 }
 
-void Image::DrawWithFillMode(Painter& painter, const Box& box, const TextureRegion& region,
-                             Color tint) const {
+void Image::DrawVisiblePart(Painter& painter, const Box& box, const TextureRegion& region,
+                            Color tint) const {
     Box part = box;
     if (fillMode == FillMode::FromLeft) part.max.x = glm::mix(box.min.x, box.max.x, fillAmount);
     if (fillMode == FillMode::FromBottom) part.max.y = glm::mix(box.min.y, box.max.y, fillAmount);

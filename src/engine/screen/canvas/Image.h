@@ -28,6 +28,6 @@ public:
 
 private:
     void DrawNinePatch(Painter& painter, const Box& box, Color tint) const;
-    void DrawWithFillMode(Painter& painter, const Box& box, const TextureRegion& region,
-                          Color tint) const;
+    void DrawVisiblePart(Painter& painter, const Box& box, const TextureRegion& region,
+                         Color tint) const;
 };

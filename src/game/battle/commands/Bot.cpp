@@ -88,7 +88,7 @@ glm::vec3 Bot::ChooseWalkDirection(Player& me) {
     if (path.empty()) return {};
     const glm::vec3 toNextPoint = WithoutHeight(path.front() - position);
     if (ignoresThreats) return toNextPoint;
-    const glm::vec3 direction = threats.SteerAroundThreats(toNextPoint);
+    const glm::vec3 direction = threats.SteerAroundPermanentThreats(toNextPoint);
     return threats.IsThreatened(glm::normalize(direction) * lookAheadDistance, lookAheadSeconds)
                ? glm::vec3(0)
                : direction;

@@ -69,7 +69,7 @@ bool ThreatMap::IsWalkable(glm::vec3 offset) const {
 }
 
 // Returns the direction closest to the given one that avoids permanent threats, such as fires.
-glm::vec3 ThreatMap::SteerAroundThreats(glm::vec3 direction) const {
+glm::vec3 ThreatMap::SteerAroundPermanentThreats(glm::vec3 direction) const {
     static constexpr float stepLength = 0.5f;
     const auto isBurning = [this](glm::vec3 offset) {
         return std::ranges::any_of(activeThreats, [&](const Threat& threat) {

@@ -17,7 +17,7 @@ public:
     // Returns whether an attack hits a position within this time. `offset` is the position relative
     // to the player, in units.
     bool IsThreatened(glm::vec3 offset, float seconds) const;
-    glm::vec3 SteerAroundThreats(glm::vec3 direction) const;
+    glm::vec3 SteerAroundPermanentThreats(glm::vec3 direction) const;
 
 private:
     bool IsInThreatArea(Threat threat, glm::vec3 offset) const;

@@ -17,7 +17,7 @@
 #include "game/data/TreasureIds.h"
 
 // Network delay that is tolerated when the server limits how often a player attacks.
-static constexpr double maxJitterSeconds = 0.6;
+static constexpr double toleratedDelaySeconds = 0.6;
 // Tolerance for distances in units, because clients show positions with a small delay.
 static constexpr float positionTolerance = 1;
 
@@ -73,7 +73,7 @@ void Attacks::HandleAttack(NetId target, AttackType type, bool isNewRoll) {
     if (session.IsHost()) return;
     if (isNewRoll || !criticalRoll) RollCriticalHit();
     const bool isWithinAttackSpeed =
-        criticalRollValidFrom <= app.loop.clock.time + maxJitterSeconds;
+        criticalRollValidFrom <= app.loop.clock.time + toleratedDelaySeconds;
     const bool hasChanceJustChanged =
         app.loop.clock.time < criticalChanceChangedAt + maxReportDelay;
     const float chance =
@@ -218,7 +218,7 @@ ProjectileId Attacks::GetProjectileId(AttackType type) const {
 
 bool Attacks::PassesAttackRateLimit() {
     return attackThrottle.TryAcquire(ongoingAttack.minAttackDuration, app.loop.clock.time,
-                                     maxJitterSeconds, session.GetClientLag(net.Owner()));
+                                     toleratedDelaySeconds, session.GetClientLag(net.Owner()));
 }
 
 bool Attacks::CountProjectileIfAllowed(ProjectileId id) {

@@ -59,7 +59,7 @@ public:
     // then no longer available for later movements. `lag`: seconds by which the messages of the
     // client are delayed.
     double LimitWalkSeconds(double seconds, double now, double lag) {
-        walkTimeUsedUntil = std::max(walkTimeUsedUntil, now - maxJitterSeconds - lag);
+        walkTimeUsedUntil = std::max(walkTimeUsedUntil, now - toleratedDelaySeconds - lag);
         const double granted = std::min(seconds, now - walkTimeUsedUntil);
         walkTimeUsedUntil += granted;
         return granted;
@@ -68,9 +68,9 @@ public:
 private:
     // Network delay that is tolerated in addition to `lag`, because it is normal on bad
     // connections.
-    static constexpr double maxJitterSeconds = 1;
+    static constexpr double toleratedDelaySeconds = 1;
     // The movements so far have used up the walking time until this moment.
-    double walkTimeUsedUntil = -maxJitterSeconds;
+    double walkTimeUsedUntil = -toleratedDelaySeconds;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.

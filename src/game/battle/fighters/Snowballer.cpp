@@ -63,7 +63,7 @@ void Snowballer::PickUpNearbyEnvelope() {
         if (app.loop.clock.time < envelopesSpawnedAt[i] + growSeconds) continue;
         const std::int32_t number = envelope.number;
         visibleEnvelopes[i].Set({});
-        return PickUpServerRpc(number);
+        return PickUpEnvelopeServerRpc(number);
     }
 }
 

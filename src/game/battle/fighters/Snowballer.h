@@ -89,7 +89,7 @@ private:
     void ThrowCat(glm::vec3 from);
     void HandleGiveUp();
 
-    ServerRpc<std::int32_t> PickUpServerRpc{*this, &Snowballer::HandlePickUp};
+    ServerRpc<std::int32_t> PickUpEnvelopeServerRpc{*this, &Snowballer::HandlePickUp};
     ServerRpc<Throw> ThrowServerRpc{*this, &Snowballer::HandleThrow};
     ClientRpc<Throw> ThrowClientRpc{*this, &Snowballer::ShowThrow};
 

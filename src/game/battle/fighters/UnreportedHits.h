@@ -41,11 +41,11 @@ public:
 private:
     struct ExpectedHit {  // a hit that the client should report
         std::vector<PlacedHitArea> hitAreas;
-        double expectedAt = 0;
+        double hitTimeOnServer = 0;
         std::function<void()> applyDamage;
     };
     bool IsMissingReportExcused(const ExpectedHit& hit);
-    void HandleOldestUnreportedHit();
+    void HandleOldestHitUnreportedByClient();
 
     Player& player;
     // Hits that the client has not reported yet, oldest first.

@@ -382,7 +382,7 @@ static void ShowSampleDuelOpponents(App& app) {
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.myRank = 300;
     alert.myScore = 1180;
-    alert.enemies = {
+    alert.offeredOpponents = {
         {.user = 7, .name = "晚安小狐狸", .scoreEquip = 2460, .score = 1234, .scoreWin = 22},
         {.user = 8,
          .name = "一个名字特别特别长的旅行者",
@@ -460,7 +460,7 @@ static void ShowSampleRankedSeason(App& app) {
                                   .score = 2000 - playerRank,
                                   .cardValid = playerRank % 4 == 0});
     app.Get<SeasonalRankService>().SetMySeasonalRankInfo(rank);
-    ShowSeasonalRank(app);
+    OpenRankedDuelScreen(app);
 }
 
 static void ShowSampleGuildGifts(App& app) {

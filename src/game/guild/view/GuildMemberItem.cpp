@@ -32,11 +32,11 @@ GuildMemberItem::GuildMemberItem(Object& object)
     OnTap(GetOrAddRect(object), [this] { OpenProfile(app, member.user); });
 }
 
-void GuildMemberItem::Show(const GuildMember& newMember, const Guild& guild, GuildRole role) {
-    const bool isLeader = newMember.user == guild.user,
-               isMe = newMember.user == app.Get<Data>().me->userId;
-    const bool isOtherMember = newMember.user != member.user;
-    member = newMember;
+void GuildMemberItem::Show(const GuildMember& shownMember, const Guild& guild, GuildRole myRole) {
+    const bool isLeader = shownMember.user == guild.user,
+               isMe = shownMember.user == app.Get<Data>().me->userId;
+    const bool isOtherMember = shownMember.user != member.user;
+    member = shownMember;
     guildId = guild.id;
     app.Get<GSubjects>().relation.Get(member.user).Set(member.relationship);
     LoadUrlAndInto(photo, member.image, ImageType::s256Square);
@@ -44,9 +44,9 @@ void GuildMemberItem::Show(const GuildMember& newMember, const Guild& guild, Gui
     memberStatsLabel.text = AttributeIcon(20) + " " + std::to_string(member.score) + "   " +
                             AttributeIcon(33) + " " + std::to_string(member.contribution);
     leaderTag.SetVisible(isLeader);
-    ShowMemberAction(isLeader || isMe            ? Action::Nothing
-                     : role == GuildRole::Leader ? Action::MemberMenu
-                                                 : Action::Like,
+    ShowMemberAction(isLeader || isMe              ? Action::Nothing
+                     : myRole == GuildRole::Leader ? Action::MemberMenu
+                                                   : Action::Like,
                      isOtherMember);
 }
 

@@ -6,7 +6,7 @@
 class GuildMemberItem : public Component {
 public:
     explicit GuildMemberItem(Object& object);
-    void Show(const GuildMember& newMember, const Guild& guild, GuildRole role);
+    void Show(const GuildMember& shownMember, const Guild& guild, GuildRole myRole);
 
 private:
     enum class Action { Nothing, Like, MemberMenu };  // what the button of a member does

@@ -8,7 +8,7 @@
 #include "game/ui/view/UiKit.h"
 
 static Task<> OpenRankedSeason(App& app) {
-    if (co_await FetchRankedSeason(app)) ShowSeasonalRank(app);
+    if (co_await FetchRankedSeason(app)) OpenRankedDuelScreen(app);
 }
 
 void OpenSeasonalRank(App& app) {

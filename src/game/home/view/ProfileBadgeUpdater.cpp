@@ -31,7 +31,7 @@ void ProfileBadgeUpdater::Start() {
     app.Get<ImClient>().noticeReceived.Listen(*this, [&pvpService](const Notice& notice) {
         if (notice.key == NoticeKey::accountChanged) pvpService.RefreshPvpRecordsUnreadCountAsync();
     });
-    object.Add<AchievementTracker>().achievementEarned.Listen(
+    object.Add<NewAchievementDetector>().achievementEarned.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
 }
 

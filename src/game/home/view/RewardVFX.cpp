@@ -73,7 +73,7 @@ void RewardVFX::AddParticle(const ParticleGroup& flight, int index, int particle
     Rect& particle = rect.AddChild("particle").Place(3, 3, 0, 0);
     particle.anchor = {0, 0};
     particle.position = from;
-    particle.Add<Image>(flight.picture);
+    particle.Add<Image>(flight.imageName);
     const double seconds = departureTime + flightDuration;
     app.loop.StartTween(particle, seconds, [=, &particle](double progress) {
         const double now = progress * seconds;

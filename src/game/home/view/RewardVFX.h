@@ -14,7 +14,7 @@ public:
 
 private:
     struct ParticleGroup {
-        const char* picture;
+        const char* imageName;
         int count;           // number of particles
         const Rect& target;  // where the particles fly to
         std::function<void()> onParticlesArrived;

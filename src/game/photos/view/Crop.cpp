@@ -62,7 +62,7 @@ void Crop::DarkenAroundCropFrame(glm::vec2 corner) {
     cover("coverRight", width - corner.x - side, side, corner.x + side, corner.y);
 }
 
-glm::vec2 Crop::ToFramePosition(glm::vec2 screenPosition) const {
+glm::vec2 Crop::ToCropFramePosition(glm::vec2 screenPosition) const {
     return screenPosition - border->GetScreenBox().Middle();
 }
 
@@ -79,7 +79,7 @@ void Crop::AddGestures() {
         if (!canEdit()) return;
         app.loop.Stop(cropMoveTween);
         frame.Move(moved);
-        frame.Zoom(factor, ToFramePosition(middle));
+        frame.Zoom(factor, ToCropFramePosition(middle));
         UpdateCropImage();
     });
     pinch.completed.Listen(*this, [this] { AnimateCropTo(frame); });
@@ -87,7 +87,7 @@ void Crop::AddGestures() {
         if (!canEdit()) return;
         const float newScale = frame.scale == 1 ? CropFrame::maxScale : 1;
         CropFrame next = frame;
-        next.Zoom(newScale / frame.scale, ToFramePosition(tapPosition));
+        next.Zoom(newScale / frame.scale, ToCropFramePosition(tapPosition));
         AnimateCropTo(next);
     });
     auto& touch = app.Get<Touch>();

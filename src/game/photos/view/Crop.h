@@ -21,7 +21,7 @@ private:
     void UpdateCropImage();
     // moves the image to `target` with an animation, but keeps the frame covered
     void AnimateCropTo(CropFrame target);
-    glm::vec2 ToFramePosition(glm::vec2 screenPosition) const;
+    glm::vec2 ToCropFramePosition(glm::vec2 screenPosition) const;
 
     Task<> Upload();
     void OnPhotoUploadFailed();

@@ -73,7 +73,7 @@ static std::vector<std::string> GetNames(const auto& places) {
     return names;
 }
 
-static int FindPlaceIndex(const auto& places, int number) {
+static int FindCityOrProvinceIndex(const auto& places, int number) {
     const auto found =
         std::ranges::find(places, number, [](const auto& place) { return place.first; });
     return found == places.end() ? 0 : int(found - places.begin());
@@ -94,8 +94,9 @@ CityPicker::CityPicker(Object& object, int cityNumber)
     band.Add<Image>("", Color(UiKit::blue.r, UiKit::blue.g, UiKit::blue.b, 0.18f)).cornerRadius =
         ui.Dp(1);
     band.acceptsTouches = false;
-    province.Show(GetNames(provinces), FindPlaceIndex(provinces, cityNumber / 100));
-    ShowCities(FindPlaceIndex(provinces[province.GetSelectedIndex()].second.c, cityNumber));
+    province.Show(GetNames(provinces), FindCityOrProvinceIndex(provinces, cityNumber / 100));
+    ShowCities(
+        FindCityOrProvinceIndex(provinces[province.GetSelectedIndex()].second.c, cityNumber));
     province.selectedEntryChanged.Listen(*this, [this] { ShowCities(0); });
 }
 

@@ -30,12 +30,12 @@ void AlertSeasonalRankMatched::Start() {
         .Add<Label>(FormatScores(std::to_string(myScore), std::to_string(equipment)),
                     ui.Font(13, UiKit::black))
         .wrapsLines = false;
-    if (enemies.empty())
+    if (offeredOpponents.empty())
         holder.AddChild("emptyTextTip")
             .Place(43, 4, 0, 28)
             .Add<Label>("对手们还没睡着，晚点再来吧！", ui.Font(15, UiKit::black, Align::Centre));
     float top = 7;
-    for (const SeasonalRankEnemy& enemy : enemies) {
+    for (const SeasonalRankEnemy& enemy : offeredOpponents) {
         AddEnemy(enemy, top);
         top += 17;
     }

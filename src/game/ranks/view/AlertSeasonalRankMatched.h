@@ -8,7 +8,7 @@ public:
     void Start() override;
     void Update() override;
 
-    std::vector<SeasonalRankEnemy> enemies;
+    std::vector<SeasonalRankEnemy> offeredOpponents;
     int myRank = 0, myScore = 0;
     std::function<void(int userId)> OnEnemySelected;
     std::function<void(int userId)> OnUserTap;  // opens the opponent's profile

@@ -12,7 +12,7 @@ Task<bool> FetchRankedSeason(App& app);
 
 // Opens the screen for ranked duels, with leaderboards and the search for opponents. Call
 // `FetchRankedSeason` first: it loads the data for this screen and for the next one.
-void ShowSeasonalRank(App& app);
+void OpenRankedDuelScreen(App& app);
 // Opens the screen with the rewards for ranked duels. Some of them need the season pass.
 void OpenSeasonRewards(App& app);
 

@@ -68,8 +68,8 @@ SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroupLeaderboard)
 
 void SeasonLeaderboard::Start() {
     if (isGroupLeaderboard)
-        return rankService.rankedGroupPlayers.Watch(*this,
-                                                    [this](const auto& group) { Show(group); });
+        return rankService.playersInMyGroup.Watch(*this,
+                                                  [this](const auto& group) { Show(group); });
     const float preloadDistance = app.Get<UiKit>().Dp(3 * rowHeight);
     auto& pager = object.Add<Pager>(preloadDistance, [this](int) { return Load(); });
     rankService.season.Watch(*this, [this, &pager](const SeasonalRankTime&) {
@@ -164,7 +164,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
     const auto found = co_await WithLoadingOverlay(app, season.FindOpponents());
     if (!found) co_return ToastPlayer(app, noNetworkText);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
-    alert.enemies = found.data.infoEnemies;
+    alert.offeredOpponents = found.data.infoEnemies;
     const SeasonalRankStatus& status = app.Get<Data>().account.Get().season;
     alert.myRank = status.myRank;
     alert.myScore = status.myScore;
@@ -187,4 +187,4 @@ Task<bool> FetchRankedSeason(App& app) {
     co_return isLoaded;
 }
 
-void ShowSeasonalRank(App& app) { Open<SeasonalRankScreen>(app, "VCSeasonalRank").Show(); }
+void OpenRankedDuelScreen(App& app) { Open<SeasonalRankScreen>(app, "VCSeasonalRank").Show(); }

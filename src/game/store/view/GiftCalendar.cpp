@@ -39,13 +39,13 @@ void GiftCalendar::Start() {
     AddColumnTitles(content);
     list = &content.AddChild("days").setTransform(content.size.x, ui.Dp(days * rowHeight), 0,
                                                   ui.Dp(firstRow));
-    ShowGiftDays();
+    RebuildCalendarDays();
 }
 
 // Moves the gifts of the current day to the top when a new game day begins, at 06:00.
 void GiftCalendar::Update() {
     if (app.loop.clock.IsFirstFrameOfSecond() && firstDayStartTime != TimeStampToStartOfDay(Now()))
-        ShowGiftDays();
+        RebuildCalendarDays();
 }
 
 // --- the benefits of the card
@@ -108,14 +108,14 @@ const char* GiftCalendar::GetGiftPicture(Gift gift, int day) const {
                                                                                : "giftStar";
 }
 
-void GiftCalendar::ShowGiftDays() {
+void GiftCalendar::RebuildCalendarDays() {
     firstDayStartTime = TimeStampToStartOfDay(Now());
     for (const auto& old : list->object.Children()) old->Destroy();
-    for (int day = 0; day < days; ++day) AddGiftDay(day);
+    for (int day = 0; day < days; ++day) AddCalendarDay(day);
     Refresh();
 }
 
-void GiftCalendar::AddGiftDay(int day) {
+void GiftCalendar::AddCalendarDay(int day) {
     static constexpr const char* months[] = {"一月", "二月", "三月", "四月", "五月",   "六月",
                                              "七月", "八月", "九月", "十月", "十一月", "十二月"};
     const float top = rowHeight * float(day);

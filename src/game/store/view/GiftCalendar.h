@@ -59,8 +59,8 @@ private:
 
     void AddCalendarHeader(Rect& content);
     void AddColumnTitles(Rect& content);
-    void ShowGiftDays();
-    void AddGiftDay(int day);
+    void RebuildCalendarDays();
+    void AddCalendarDay(int day);
     GiftCell AddGift(int day, Gift gift);
     void ShowTodaysGift(Gift gift);
     void TryClaimGift(int day, Gift gift);

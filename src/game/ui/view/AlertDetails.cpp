@@ -4,7 +4,7 @@
 
 #include "game/ui/view/ItemLink.h"
 
-int AlertDetails::ShowAttributeColumns(const AttributeColumns& columns) {
+int AlertDetails::ShowAttributeColumns(const AttributeColumnLayout& columns) {
     if (!contentValue) {
         contentValue = &holder.AddChild("contentValue").Add<Label>();
         attributeChangesLabel = &holder.AddChild("contentChange").Add<Label>();

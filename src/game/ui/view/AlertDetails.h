@@ -18,7 +18,7 @@ public:
     std::function<void(const std::string&)> OnGemCommand;
 
 protected:
-    struct AttributeColumns {  // where the card shows the item's attributes
+    struct AttributeColumnLayout {  // where the card shows the item's attributes
         // All values are in layout units.
         float x;  // space between the columns and the card's left and right edges
         float namesColumnWidth, valuesColumnWidth;
@@ -27,7 +27,7 @@ protected:
         float lineSpacing;
         float namesColumnIndent = 0;  // additional indent of the names
     };
-    int ShowAttributeColumns(const AttributeColumns& columns);  // returns the number of lines
+    int ShowAttributeColumns(const AttributeColumnLayout& columns);  // returns the number of lines
     // Shows the story at `y` and returns the position below it, in layout units.
     float SetStory(const std::string& text, float y);
 

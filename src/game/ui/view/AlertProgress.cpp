@@ -32,7 +32,7 @@ void AlertProgress::AddItemProgressBar() {
 int AlertProgress::RefreshContent() {
     const int gems = GetGemsDisplayCount(lookItem, myself);
     const bool isWide = !lookItem.IsGem() && (gems == 4 || gems > 6);
-    AttributeColumns columns = {.x = 11, .namesColumnWidth = 16, .valuesColumnWidth = 12};
+    AttributeColumnLayout columns = {.x = 11, .namesColumnWidth = 16, .valuesColumnWidth = 12};
     if (isWide) columns = {.x = 9, .namesColumnWidth = 16, .valuesColumnWidth = 16};
     if (lookItem.IsGem()) columns = {.x = 15, .namesColumnWidth = 12, .valuesColumnWidth = 12};
     columns.top = 22;

@@ -9,7 +9,7 @@ static std::optional<SuitText> GetLinkText(const App& app, const std::string& li
     if (!link.starts_with(CommandSuitPrefix)) return SuitText{"特性", link};
     const std::vector<int> numbers = GetNumbers(link);
     if (numbers.size() < 2) return {};
-    const auto suit = GetSuitText(app.Get<Tables>(), numbers[0], numbers[1]);
+    const auto suit = GetSuitSkillText(app.Get<Tables>(), numbers[0], numbers[1]);
     if (!suit) app.log.LogError("未找到套装特技数据：" + link);
     return suit;
 }

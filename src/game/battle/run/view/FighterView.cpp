@@ -121,7 +121,7 @@ void FighterView::ShowPlayer(Player& player) {
     if (player.net.IsOwnedLocally()) {
         object.AddChild("ring").Add<TargetRing>(player);
         app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<DamageVignette>(player);
-        PlayEffectsOnRoomChange(player);
+        ListenToRoomChanges(player);
         // The screen is still dark if the connection was lost during a room change.
         app.Get<RoomTransition>().FadeIn();
     }
@@ -151,7 +151,7 @@ void FighterView::LetCameraFollowPlayer(Player& player) {
 // When the local player leaves or enters a room, the effects of leaving and arriving start for all
 // players at once, so that their sound is played only once. Players whose view does not exist yet
 // are skipped.
-void FighterView::PlayEffectsOnRoomChange(Player& player) {
+void FighterView::ListenToRoomChanges(Player& player) {
     const auto playForAllPlayers = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)
             if (auto* view = each->object.Find<FighterView>(); view->isFighterShown)

@@ -25,7 +25,7 @@ private:
     void ShowPlayer(Player& player);
     void ShowMount(MountType type);
     void LetCameraFollowPlayer(Player& player);
-    void PlayEffectsOnRoomChange(Player& player);  // to play effects for all players
+    void ListenToRoomChanges(Player& player);  // to play effects for all players
     void ShowRage(bool isRaging);
     void ShowTalkMessage(const Player& player, const std::string& content);
 

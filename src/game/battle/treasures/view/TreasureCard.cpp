@@ -14,8 +14,8 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
 void ShowTreasure(Rect& card, const TreasureCardContent& cardContent) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);
-    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), cardContent.picture, cardContent.quality,
-                 cardContent.tag);
+    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), cardContent.imageName,
+                 cardContent.quality, cardContent.tag);
     Rect& content = card.AddChild("content").Place(27, 5, 11, 4);
     auto& text = content.Add<Label>(cardContent.content, ui.Font(15, UiKit::black));
     const bool isShort = text.GetTextSize(content.size.x).y <= ui.Dp(3);

@@ -7,7 +7,7 @@ struct TreasureMeta;
 
 // The contents of a treasure's card. The text has at most two lines.
 struct TreasureCardContent {  // texts and image on a treasure's card
-    std::string picture;
+    std::string imageName;
     int quality = 0;      // tier of the treasure; decides the colour
     std::string tag;      // tier of the treasure, as text
     std::string title;    // name of the treasure
