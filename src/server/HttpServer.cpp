@@ -155,7 +155,7 @@ static EventBasePtr CreateEventBase() {
 struct HttpServer::Impl {
     struct LongPoll {
         std::shared_ptr<PendingRequest> pendingRequest;
-        EventPtr disconnectEvent;  // runs when the client may have disconnected
+        EventPtr disconnectEvent;  // ends the request if the client has disconnected
     };
     IncomingRequests incomingRequests;
     LargeResponseFiles largeResponses;

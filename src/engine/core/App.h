@@ -16,8 +16,7 @@ public:
     ~App();
 
     // Runs one logic frame, in this order: received messages, Start, Update, coroutines and tweens,
-    // LateUpdate, deletion of destroyed objects, sending of messages. `elapsedSeconds` is the real
-    // time since the last frame.
+    // LateUpdate, deletion of destroyed objects, sending of messages.
     void RunFrame(double elapsedSeconds = Clock::frameDuration);
 
     // Services are objects that any code finds by their type, with Find or Get. Provide creates a

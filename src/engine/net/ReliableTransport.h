@@ -117,7 +117,7 @@ private:
     TransportSettings settings;
     std::uint64_t clientNonce = 0;  // on a client, a random number; on a server, 0
     std::vector<Peer> peers;
-    LinkId lastLinkId = 0;
+    LinkId lastLinkId = 0;  // id of the newest network connection
     std::vector<TransportEvent> transportEvents;
     Bytes receiveBuffer, sendBuffer;  // buffers for received and sent datagrams
     double now;

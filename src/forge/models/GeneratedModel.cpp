@@ -105,8 +105,9 @@ DistanceField CombineDistanceFields(const PlacedPrimitives& primitives) {
     };
 }
 
-// Moves eyes, noses, buttons and other primitives with `snapsToSkin` onto the surface of the skin.
-// So authors do not need to know exactly where the surface is.
+// Moves eyes, noses, buttons and other primitives with `snapsToSkin` onto the skin, which is the
+// surface around all primitives that can blend with each other. So authors do not need to know
+// exactly where this surface is.
 void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
     PlacedPrimitives blended;
     for (const PlacedPrimitive& placedPrimitive : primitives)

@@ -109,6 +109,8 @@ private:
         mesh.vertices.push_back({minCorner + sum / crossings * cellSize});
     }
 
+    // Adds a quad if the surface crosses the grid edge that starts at point `a` and runs along
+    // `axis`.
     void AddQuad(ivec3 a, int axis) {
         ivec3 b = a, u(0), v(0);
         ++b[axis];

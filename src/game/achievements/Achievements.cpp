@@ -6,6 +6,8 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
+// ListAllAchievements lists these achievements for every player, and all others only for players
+// who have them.
 static bool IsAchievementForEveryPlayer(int id) { return id >= 100 && id <= 999; }
 static bool IsFestivalAchievement(int id) { return id >= 90 && id <= 99; }
 

@@ -9,9 +9,9 @@ ENUM(RelationshipType, SELF = -1, NONE, MELIKE, LIKEME, FRIEND)
 ENUM(GuildApplyStatus, None, Pending, Approved, Rejected)
 
 struct Guild {
-    std::int32_t id = 0;      // 0 or less if there is no guild
-    std::int32_t niceId = 0;  // short number by which players can find the guild
-    std::string name;
+    std::int32_t id = 0;                    // 0 or less if there is no guild
+    std::int32_t niceId = 0;                // short number by which players can find the guild
+    std::string name;                       // name of the guild
     std::int32_t user = 0;                  // user id of the guild's leader
     std::string announce;                   // announcement by the leader
     std::string avatar;                     // name of the guild's image

@@ -27,7 +27,7 @@ struct SeasonalRankStatus {   // a player's progress in the ranked season
 struct SeasonalRankInfo {   // a player in the ranking of the season
     std::int32_t user = 0;  // user id
     std::int32_t rank = 0;
-    std::string name;
+    std::string name;        // name of the player
     std::string image;       // name of the player's photo
     std::int32_t score = 0;  // points in this season
     bool cardValid = false;  // whether the player's season card is valid
@@ -47,9 +47,9 @@ struct SeasonalRankAll {  // one page of the ranking of the season
     RECORD(SeasonalRankAll, rankInfos)
 };
 
-struct SeasonalRankEnemy {  // an opponent whom the player can choose for a ranked duel
-    std::int32_t user = 0;  // user id
-    std::string name;
+struct SeasonalRankEnemy {        // an opponent whom the player can choose for a ranked duel
+    std::int32_t user = 0;        // user id
+    std::string name;             // name of the opponent
     std::string image;            // name of the opponent's photo
     std::int32_t scoreEquip = 0;  // equipment score
     bool cardValid = false;       // whether the opponent's season card is valid

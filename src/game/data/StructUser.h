@@ -51,10 +51,10 @@ struct StructAvatar {  // hair, eyes and skin of a player's figure, as numbers o
 
 struct StructProfileAfter {           // a player's profile, as screens show it
     std::vector<std::string> images;  // always six, empty where there is no photo
-    std::string name;
-    std::string gender;              // "男" or "女"
-    std::int32_t city = 0;           // code of the province x 100 + number of the city
-    std::int32_t constellation = 0;  // number of the star sign
+    std::string name;                 // name of the player
+    std::string gender;               // "男" or "女"
+    std::int32_t city = 0;            // code of the province x 100 + number of the city
+    std::int32_t constellation = 0;   // number of the star sign
     // Texts that players write about themselves.
     std::string me;           // about the player
     std::string daily;        // about the player's daily life, in their own words
@@ -90,9 +90,7 @@ struct StructUser : WeakRefTarget {
     // The exclusive achievement, whose name is different for each player, is the first one.
     Property<std::vector<AchievementItem>> achievementItems;
     Property<std::int32_t> wearingAchievementId;  // achievement that the player shows to others
-    // Other players fight a boss that wears this player's equipment. These treasures make it
-    // stronger.
-    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;
+    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // of the boss that copies this player
 
     std::int32_t honor = 0;  // award for the last ranked season; 0 if none
     bool isMuted = false;    // battle servers only: others do not receive this player's messages

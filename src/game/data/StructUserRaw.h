@@ -10,8 +10,9 @@ struct StructProfile {
     std::int32_t star = 0, moon = 0;  // star dust and moon dust
     std::int32_t medal = 0;           // medals, which determine the player's level
     std::int32_t medalLast = 0;       // medals when the player last opened the level screen
-    std::string image1, image2, image3, image4, image5, image6;  // empty without a photo
-    std::string name;
+    // Names of the photos; empty if there is no photo.
+    std::string image1, image2, image3, image4, image5, image6;
+    std::string name;                // name of the player
     std::int32_t gender = 0;         // 1 male, 2 female
     std::int32_t city = 0;           // code of the province x 100 + number of the city
     std::int32_t constellation = 0;  // number of the star sign
@@ -93,8 +94,7 @@ struct StructUserRaw {  // a player as the game server sends them
     std::vector<StructItem> item;  // equipment
     StructExclusiveAchievement exclusiveAchievement;
     std::vector<StructAchievement> achievements;
-    // Powers of the boss that copies this player's equipment and fights other players.
-    std::vector<TreasureItem> pvpEnhanceTreasures;
+    std::vector<TreasureItem> pvpEnhanceTreasures;  // strengthen the boss that copies this player
     RelationshipType relationship{};  // relationship with the player who sent the request
     std::int64_t card = 0;            // time at which the season card ends
     std::optional<Guild> guild;

@@ -7,7 +7,7 @@
 struct DuelReport {
     std::int32_t enemy = 0;
     bool hasWon = false;
-    std::string token;     // the game server's token for this duel
+    std::string token;     // identifies this duel; issued by the game server
     ResultStateReq state;  // details of the duel, such as its duration and the player's attributes
     RECORD(DuelReport, enemy, hasWon, token, state)
 };

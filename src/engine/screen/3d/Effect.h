@@ -14,9 +14,9 @@
 // an endless emitter has only one particle, or evenly spaced ones, these particles never disappear.
 // Instead they change back and forth between their first and their last look.
 struct ParticleEmitter {
-    std::string model;       // name of a 3D model to show instead of the picture
-    float pictureIndex = 0;  // index from FindParticlePicture
-    float particleCount = 1;
+    std::string model;        // name of a 3D model to show instead of the picture
+    float pictureIndex = 0;   // index from FindParticlePicture
+    float particleCount = 1;  // a whole number, stored as a float for calculations
 
     float delay = 0;              // seconds until the first particle appears
     float spawnDuration = 0;      // seconds from the first to the last particle

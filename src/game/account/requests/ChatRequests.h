@@ -114,9 +114,8 @@ struct ChatNews {  // all changes in the player's chats since the previous respo
 struct ChatNewsRequest {  // requests all changes in the player's chats after the number `since`
     static constexpr std::string_view path = "/im/news";
     using Data = ChatNews;
-    // Number of the last change that the client knows. Below 0: the response contains only `last`
-    // and `unread`.
-    std::int64_t since = -1;
+    // Below 0: the response contains only `last` and `unread`.
+    std::int64_t since = -1;  // number of the last chat change that the client knows, not a time
     RECORD(ChatNewsRequest, since)
 };
 

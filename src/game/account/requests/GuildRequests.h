@@ -137,7 +137,7 @@ struct GuildRewardProgressClaimRequest {
 struct SetGuildMuteRequest {  // turns alerts about the guild's chat off or on
     static constexpr std::string_view path = "/api/guild/mute";
     using Data = NoData;
-    bool willMute = false;
+    bool willMute = false;  // true: the player gets no more alerts about the guild's chat
     RECORD(SetGuildMuteRequest, willMute)
 };
 

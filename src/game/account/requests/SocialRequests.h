@@ -61,9 +61,9 @@ using FriendsRequest = FriendsPageRequest<"/api/like/friend">;
 using LikeMeRequest = FriendsPageRequest<"/api/like/likeme">;
 using MeLikeRequest = FriendsPageRequest<"/api/like/melike">;
 
-struct InfoSimple {       // a player in a list of search results
-    std::int32_t id = 0;  // user id
-    std::string name;
+struct InfoSimple {                 // a player in a list of search results
+    std::int32_t id = 0;            // user id
+    std::string name;               // name of the player
     std::string image1;             // name of the player's photo
     std::int64_t cardExpireAt = 0;  // when the season card expires, in Unix seconds
     RECORD(InfoSimple, id, name, image1, cardExpireAt)
@@ -83,9 +83,9 @@ struct SearchUserRequest {
     RECORD(SearchUserRequest, keyword, page)
 };
 
-struct pantheonData {       // a player on a leaderboard
-    std::int32_t user = 0;  // user id
-    std::string name;
+struct pantheonData {         // a player on a leaderboard
+    std::int32_t user = 0;    // user id
+    std::string name;         // name of the player
     std::string me;           // text that the player has written about themselves
     std::int32_t medal = 0;   // medals, which determine the player's level
     std::int32_t rankId = 0;  // not used

@@ -45,7 +45,7 @@ struct DamageNetworkData {
 };
 
 struct BuffState {
-    std::int32_t id = 0;       // BuffNameType
+    std::int32_t id = 0;       // kind of the buff, as the number of a BuffNameType
     std::int32_t count = 0;    // fire: damage of the next burn; poison: amount of poison
     std::uint64_t caster = 0;  // network id of the fighter who caused the buff
     RECORD(BuffState, id, count, caster)

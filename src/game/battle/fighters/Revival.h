@@ -16,7 +16,7 @@ public:
     Player* FindRevivableCompanion(float tolerance = 0) const;
     void ReviveClient();  // called on this player's own client; revives the companion
 
-    Property<bool> isReviving;  // on each peer, from the companion's tap until the player stands up
+    Property<bool> isReviving;  // whether this dead player is being revived; set on each peer
 
 private:
     void Revive();  // starts the revival of this player

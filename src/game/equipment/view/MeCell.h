@@ -15,7 +15,7 @@ public:
     void ShowItemForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
-    void UpdateContent();
+    void UpdateContent();  // shows the item in this cell
     void ShowItemDetail();
 
     Rect& rect;

@@ -12,7 +12,7 @@ struct WarSide {
     std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
 };
 
-enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };
+enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };  // result of one day's matchup
 
 // Two guilds that fight each other on a day. The server calls them A and B; here, the player's own
 // guild comes first.

@@ -106,7 +106,7 @@ namespace {
 struct AttackReport {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::string defenseDetail;  // points for each defender, joined by "+"
-    std::string token;          // the game server's token for this attack
+    std::string token;          // identifies this attack on a guild; issued by the game server
     std::string buff;           // status effects on the defender who was fought last
     ResultStateReq state;       // duration, treasures and other details of the attack
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)

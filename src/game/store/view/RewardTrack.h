@@ -24,7 +24,8 @@ public:
         const char* priceBefore;              // former price of the paid rewards, in yuan
         const char* value;                    // text of a tag beside the price: "great value"
         std::array<const char*, 2> benefits;  // what buyers of the paid rewards get
-        const char *numberColumnTitle, *paidColumnTitle;  // texts above the columns
+        const char* numberColumnTitle;        // above the column with Row::number, such as "level"
+        const char* paidColumnTitle;          // above the column with the paid rewards
         const char* notBoughtText;   // after a tap on a paid reward, if these were not bought
         const char* notReachedText;  // after a tap on a reward that needs more progress
     };

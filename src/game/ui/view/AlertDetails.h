@@ -1,10 +1,10 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// An alert that describes an item: a column with the names of its attributes, a column with their
-// values, and the item's story below. The names are in `stringContent`. Names and values must have
-// the same number of lines.
-class AlertDetails : public Alert {
+// Shows a column with the names of the item's attributes, a column with their values, and the
+// item's story below. The names are in `stringContent`. Names and values must have the same number
+// of lines.
+class AlertDetails : public Alert {  // an alert that describes an item
 public:
     using Alert::Alert;
 

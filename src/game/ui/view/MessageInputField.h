@@ -35,9 +35,9 @@ private:
     KeyboardHeight& keyboard;
     Rect& holder;
     Rect& emojiHolder;
-    Image* inputEmoji = nullptr;  // button that opens the emoji keyboard
-    float preHolderY = 0;         // position of the bar without a keyboard
-    KeyboardType keyboardType = KeyboardType::NONE;
-    bool isKeyboardUp = false;  // whether the phone's own keyboard is open
-    Loop::TweenId heightChangeTimer = 0;
+    Image* inputEmoji = nullptr;                     // button that opens the emoji keyboard
+    float preHolderY = 0;                            // position of the bar without a keyboard
+    KeyboardType keyboardType = KeyboardType::NONE;  // the keyboard that is open now
+    bool isKeyboardUp = false;                       // whether the phone's own keyboard is open
+    Loop::TweenId heightChangeTimer = 0;             // waits until the keyboard has stopped moving
 };

@@ -25,7 +25,7 @@ private:
     void StartDefenderFight();
     void ApplyEarlierAttacks(Character& defender) const;
     void SaveBuffs();   // saves the status effects on the defender for the next attacker
-    void SaveHealth();  // saves the attacker's health, from which the score is calculated
+    void SaveHealth();  // as a fraction of the full health
     void EndFight();
 
     BattleScene& scene;

@@ -20,8 +20,8 @@ private:
 
     void AddResultEmoji();
     void AddRewardLabels();
-    void SetStarAndMedal();  // shows the won stardust and medals
-    void AddCompanionOrBoss(const StructUser& user);
+    void SetStarAndMedal();                           // shows the won stardust and medals
+    void AddCompanionOrBoss(const StructUser& user);  // the boss copies another player
     void AddCompanionAndBoss(const StructUser& companion, const StructUser& boss);
     void AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
