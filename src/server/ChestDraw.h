@@ -8,8 +8,8 @@
 
 class LootTable {  // the equipment items that chests can contain, grouped by quality
 public:
-    struct Item {  // a piece of equipment
-        std::int32_t id = 0;
+    struct Item {             // a piece of equipment
+        std::int32_t id = 0;  // id of the item
         ItemType type{};
         std::int32_t quality = 0;      // from 1 (plain) to 4 (legendary)
         std::int32_t unlockLevel = 1;  // player level from which star chests can contain this item

@@ -28,7 +28,7 @@ public:
                     const void* data = nullptr);
 
     bool isRefusal = false;
-    std::string json;
+    std::string json;  // the reply as JSON text
 };
 
 // The result of an endpoint: its data, `Ok{}` if it has none, or a Refusal.

@@ -85,8 +85,7 @@ static Reply<BasicClass> ClaimGuildReward(GameServer&, const PlayerRecord& calle
 // A gift of a player's first week: either items from a star chest, or moon chests.
 struct SevenDaysGift {
     std::vector<ItemRaw> item;  // empty if the gift is moon chests
-    // Number of unopened moon chests that the player has after receiving the gift.
-    std::int32_t content = 0;
+    std::int32_t content = 0;   // unopened moon chests of the player after receiving the gift
     RECORD(SevenDaysGift, item, content)
 };
 struct SevenDaysRequest {

@@ -28,7 +28,7 @@ struct MatchupSide {
 };
 
 struct GuildMatchup {
-    std::int32_t id = 0;
+    std::int32_t id = 0;      // id of the matchup
     std::int64_t day = 0;     // start of the day of the matchup, in Unix time
     MatchupSide a, b;         // the two guilds; `b` is empty if there is no opponent
     std::int32_t result = 0;  // 0: not over, 1: `a` has won, 2: `b` has won, 3: a draw

@@ -300,7 +300,7 @@ void HttpServer::CloseIdleConnections() {
         bool hasLongPolled;  // has waited for notices before
         bool hasSentData;
         std::int64_t idleMilliseconds;  // milliseconds since the client has last sent anything
-        int socket;
+        int socket;                     // socket of the connection
     };
     std::vector<Client> clients;
     rlimit limit{};

@@ -70,6 +70,6 @@ private:
 
     Handler handler;
     std::unique_ptr<Impl> impl;
-    std::string address;
+    std::string address;  // address at which the server accepts connections
     std::uint16_t port = 0;
 };

@@ -19,8 +19,8 @@ void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t n
 void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup);
 void CreditReport(GameServer& server, const BattleReport& report);
 
-struct PlayedRun {  // how a run has ended for one of its players
-    std::int32_t player = 0;
+struct PlayedRun {            // how a run has ended for one of its players
+    std::int32_t player = 0;  // user id of the player
     RunOutcome outcome{};
     bool hadSeasonCard = false;      // whether the player had a season card when the run started
     bool isAlreadyRewarded = false;  // whether the player got the reward when they left the run

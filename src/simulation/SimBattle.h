@@ -32,9 +32,9 @@ struct SimOptions {
     std::vector<SimPlayer> players = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
     std::optional<SimPlayer> boss;  // account of the player who appears as the boss
     TeamPlayMode mode = TeamPlayMode::PVE;
-    std::int32_t seed = 987654321;
-    int map = 0;               // 0: depends on the seed
-    int enemyLevel = 0;        // 0: depends on the players
+    std::int32_t seed = 987654321;  // seed of the battle's random numbers
+    int map = 0;                    // 0: depends on the seed
+    int enemyLevel = 0;             // 0: depends on the players
     int story = 0;             // number of the story, a battle for a single player; 0: not a story
     bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still
     bool killsEnemies = true;  // enemies die soon after each room starts

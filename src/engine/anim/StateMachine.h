@@ -33,8 +33,8 @@ struct StateTransition {
 struct State {
     std::string name;
     std::string clip;  // name of the animation clip that the state plays
-    // Seconds. Game rules depend on this length, so the model's clip is stretched to it.
-    float duration = 1;
+    // Game rules depend on the duration, so the model's clip is stretched to it.
+    float duration = 1;                 // duration of the state in seconds
     bool loops = false;                 // true: the clip starts again when it has ended
     int speedParameterIndex = -1;       // parameter that multiplies the clip's speed; -1: none
     std::vector<ClipEvent> clipEvents;  // events of the clip, ordered by progress
@@ -107,7 +107,7 @@ struct Skill {
 
 struct StateMachine {  // shared by all actors of the same kind
     struct AnimationParameter {
-        std::string name;
+        std::string name;        // name of the parameter
         float initialValue = 0;  // value of the parameter when the actor appears
         bool isTrigger = false;  // true: back to 0 as soon as transitions were checked
     };

@@ -29,7 +29,7 @@ public:
     std::optional<ByteView> Find(std::string_view asset) const;
 
     struct ArchiveEntry {
-        std::string_view name;
+        std::string_view name;  // name of the file in the archive
         ByteView bytes;
         std::uint64_t checksum = 0;
         mutable bool isChecksumVerified = false;  // set once its checksum has been verified

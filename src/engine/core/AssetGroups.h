@@ -58,7 +58,7 @@ public:
 
 private:
     struct AssetGroup {
-        std::string_view name;
+        std::string_view name;  // name of the asset group
         bool isNeededByServers = false;
     };
     static const AssetGroup startupTextureGroups[], startupGroups[], mainSceneGroups[],

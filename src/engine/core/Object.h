@@ -65,7 +65,7 @@ public:
     bool IsSelfActive() const { return isSelfActive; }  // ignores whether its parents are active
 
     App& app;
-    const std::string name;
+    const std::string name;  // name of the object
     Object* const parent;
 
 private:

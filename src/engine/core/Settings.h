@@ -25,7 +25,7 @@ public:
 
 private:
     struct Setting {
-        std::string value;
+        std::string value;            // value of the setting, as text
         std::string settingLocation;  // FILE:LINE of the setting, for error messages
     };
 

@@ -28,7 +28,7 @@ public:
 
 private:
     struct Token {
-        std::string text;
+        std::string text;  // characters of the token
         std::size_t tokenColumn;
     };
     const std::string sourceName;  // FILE:LINE, for error messages

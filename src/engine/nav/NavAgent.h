@@ -12,16 +12,16 @@ class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);
 
-    glm::vec3 destination{};
-    float radius = 0.5f;
-    float speed = 3;         // world units per second
-    bool isEnabled = true;   // if false, the agent does not move, and others ignore it
-    bool isStopped = true;   // if true, the agent does not walk to its destination
-    bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
-    bool isPushable = true;  // whether other agents can push it; false for players and bosses
+    glm::vec3 destination{};  // point to which the agent walks
+    float radius = 0.5f;      // radius of the agent in world units
+    float speed = 3;          // world units per second
+    bool isEnabled = true;    // if false, the agent does not move, and others ignore it
+    bool isStopped = true;    // if true, the agent does not walk to its destination
+    bool isFrozen = false;    // if true, the agent does not walk, even if `isStopped` is false
+    bool isPushable = true;   // whether other agents can push it; false for players and bosses
 
-    // Velocity at which the agent walks, without pushes. The body should face in this direction.
-    glm::vec3 velocity{};
+    // The body should face in the direction of the velocity.
+    glm::vec3 velocity{};  // velocity at which the agent walks, without pushes
 
     Transform& transform;
 

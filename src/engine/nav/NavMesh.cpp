@@ -97,7 +97,7 @@ struct NavMesh::BakedNavMesh {
     // agents have the same destination. Each point has one possible place in the cache, which
     // depends on its coordinates.
     struct CachedNavMeshSearch {
-        glm::vec3 point{};
+        glm::vec3 point{};        // the given point for which `result` was found
         float searchRadius = -1;  // the radius with which `result` was found
         NavMeshPoint result;
     };

@@ -17,9 +17,9 @@ namespace records {
 
 struct Type;
 
-struct Field {  // a field of a record
-    std::string_view name;
-    std::size_t offset;  // position of the field in its record, in bytes
+struct Field {              // a field of a record
+    std::string_view name;  // name of the field
+    std::size_t offset;     // position of the field in its record, in bytes
     const Type* type;
 
     void* GetAddressInRecord(void* record) const {

@@ -28,9 +28,9 @@ public:
     explicit SimNetwork(const NetworkConditions& conditions, std::uint64_t seed = 1)
         : conditions(conditions), random(seed) {}
 
-    // Current time in seconds. The code that updates the simulated clients and servers (peers)
-    // frame by frame must advance it.
-    double now = 0;
+    // The code that updates the simulated clients and servers (peers) frame by frame must advance
+    // the time.
+    double now = 0;  // current time in seconds
 
     // The connection between a peer and the network.
     struct PeerConnection {

@@ -84,7 +84,7 @@ private:
 };
 
 struct PrimitiveKeyword {
-    std::string_view keyword;
+    std::string_view keyword;  // word for this kind of shape in model recipes
     ModelPrimitive::Kind kind;
     std::size_t minNumberCount;  // how many numbers a line with this keyword needs
 };

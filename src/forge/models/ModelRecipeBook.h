@@ -22,7 +22,7 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     // Primitives only flow into each other if they have the same layer. Layers are also the parts
     // of a model whose colour the game can change.
     std::string layer = "body";
-    glm::vec3 position{0};
+    glm::vec3 position{0};  // position of the shape
     glm::quat rotation{1, 0, 0, 0};
     std::vector<float> size;  // radii, lengths or points, depending on the kind
     float blendDistance = 0;  // if above 0, it blends with primitives that are this close
@@ -37,8 +37,8 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     // Moves the primitive, for example an eye or a button, onto the surface of the model's body
     // (the skin) and turns its z axis outwards.
     bool snapsToSkin = false;
-    // With `snapsToSkin`, this point is moved onto the skin, and the primitive moves with it.
-    glm::vec3 anchor{0};
+    // The primitive moves together with the anchor.
+    glm::vec3 anchor{0};  // with `snapsToSkin`: the point that is moved onto the skin
     // True: the primitive is invisible. But other primitives can still snap to its surface, and it
     // darkens them as if it were there.
     bool isHidden = false;
@@ -58,7 +58,8 @@ struct PoseKey {            // pose of one bone at one moment of a clip, relativ
     float progress = 0;     // 0 at the start of the clip, 1 at its end
     std::string bone;       // name of the bone
     glm::vec3 rotation{0};  // degrees
-    glm::vec3 translation{0}, scale{1};
+    glm::vec3 translation{0};  // movement of the bone
+    glm::vec3 scale{1};        // scale of the bone
 };
 
 struct AnimationClipDefinition {

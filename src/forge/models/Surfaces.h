@@ -10,8 +10,9 @@ using DistanceField = std::function<float(glm::vec3)>;
 
 struct PlacedPrimitive {  // a geometric shape at its position in the model's rest pose
     const ModelPrimitive* primitive;
-    int bone;  // index of the bone that moves the primitive
-    glm::vec3 position, colour;
+    int bone;            // index of the bone that moves the primitive
+    glm::vec3 position;  // position of the shape in the model
+    glm::vec3 colour;    // colour of the shape
     glm::quat rotation;
 
     // True for a Ball, Capsule, Ring or Box. Only these can blend with other primitives, and

@@ -24,7 +24,7 @@ struct PictureLayer {
 };
 
 struct PictureDefinition {
-    float width = 0, height = 0;
+    float width = 0, height = 0;  // size of the picture in layout units
     // The asset group that contains the picture.
     std::string assetGroup;
     bool isOnlyUsedInPictures = false;  // only used inside other pictures

@@ -53,7 +53,7 @@ struct SoundEffect {
     std::vector<double> versions = {0};
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
-    bool loops = false;
+    bool loops = false;   // true: the sound starts again when it has ended
 };
 
 std::vector<SoundEffect> ReadSoundEffects(

@@ -23,7 +23,7 @@ public:
 
     private:
         const GPlayerPrefs& prefs;
-        const std::string_view name;
+        const std::string_view name;  // name under which the value is stored
         const T defaultValue;
     };
     using Number = Value<std::int32_t>;

@@ -14,11 +14,11 @@ const char* GetImageUri(GemType type);  // throws std::out_of_range if there is 
 // tables do not contain the gem.
 std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 
-struct GemFacade {  // texts and numbers that screens show about a gem
-    std::int32_t id = 0;
-    std::string title, story, imageUri;
-    int unusedGemCount = 0;  // unused gems in the current loadout; 100 means one gem
-    int quality = 0;
+struct GemFacade {                       // texts and numbers that screens show about a gem
+    std::int32_t id = 0;                 // id of the gem
+    std::string title, story, imageUri;  // texts and image name of the gem
+    int unusedGemCount = 0;              // unused gems in the current loadout; 100 means one gem
+    int quality = 0;                     // quality of the gem
     AttrsWrapper::TextColumns attributes;
 };
 std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, int itemScheme);

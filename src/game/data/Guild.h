@@ -40,9 +40,9 @@ struct GuildMember {
     bool operator==(const GuildMember&) const = default;
 };
 
-struct GuildApply {  // a player's application to join a guild
-    std::int32_t id = 0, guildId = 0;
-    std::int32_t user = 0;  // user id of the applicant
+struct GuildApply {                    // a player's application to join a guild
+    std::int32_t id = 0, guildId = 0;  // ids of the application and of the guild
+    std::int32_t user = 0;             // user id of the applicant
     GuildApplyStatus status{};
     std::int64_t createdAt = 0, updatedAt = 0;
     RECORD(GuildApply, id, guildId, user, status, createdAt, updatedAt)

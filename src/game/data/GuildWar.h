@@ -63,9 +63,9 @@ struct GuildPkBattle {              // data for one attack in the guild war
     // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
     // health.
     std::int32_t attackScore = 0;  // points of the guild's earlier attacks in this match
-    // Status effects such as fire that earlier attacks have left on the next defender. Each is
-    // written as "id:count", with the id and the strength of the effect; they are joined by "+".
-    std::string buff;
+    // Earlier attacks have left these effects, such as fire. Each is written as "id:count", with
+    // the id and the strength of the effect; they are joined by "+".
+    std::string buff;  // status effects of the next defender
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
     int GetFirstUndefeatedDefender() const { return attackScore / 1000; }

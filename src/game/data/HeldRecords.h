@@ -4,8 +4,8 @@
 
 // During a run or in a ranked duel, other players can meet a boss that copies this player's
 // equipment. This player receives a record of each such fight.
-struct PvpRecord {  // a fight of others against the boss that copies this player
-    std::int32_t id = 0;
+struct PvpRecord {        // a fight of others against the boss that copies this player
+    std::int32_t id = 0;  // id of the record
     // The players who fought against the boss. P2 is empty if there was only one, as in a duel.
     StructProfile P1, P2;
     RelationshipType relationshipP1{}, relationshipP2{};  // between this player and P1 or P2

@@ -33,10 +33,10 @@ LookItem FillInQuality(const Tables& tables, LookItem item);
 // Returns how much the item adds to the equipment score. Null if the tables do not contain it.
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
-struct LookFacade {  // texts and numbers that screens show about an item
-    std::string title, story, imageUri;
-    int level = 0, quality = 0;
-    AttrsWrapper::TextColumns attributes;         // includes the attributes of the gems
+struct LookFacade {                        // texts and numbers that screens show about an item
+    std::string title, story, imageUri;    // texts and image name of the item
+    int level = 0, quality = 0;            // level and quality of the item
+    AttrsWrapper::TextColumns attributes;  // includes the attributes of the gems
     AttrsWrapper::TextColumns attributesAndGems;  // `attributes`, followed by a row of gem icons
 };
 

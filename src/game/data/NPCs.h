@@ -26,7 +26,7 @@ struct NPCData {  // a character or an object that players can talk to or use
     // HEADNOLIMIT turns the head without a maximum angle.
     enum class LookAtPlayerType { BODY, HEAD, HEADNOLIMIT, NONE };  // part that turns to players
 
-    std::int32_t id;
+    std::int32_t id;  // id of the NPC
     LookAtPlayerType willLookAtPlayer;
     float bodyRadius;  // players can talk with it from up to 2 units outside this radius
     int heightOS;      // height of the speech bubble above the feet, in layout units

@@ -52,7 +52,7 @@ struct EquipSuitMeta {  // strength of a suit's skill at one level
 };
 
 struct LookScoreMeta {  // how much an item adds to a player's equipment score
-    std::int32_t id = 0, quality = 0, level = 0;
+    std::int32_t id = 0, quality = 0, level = 0;  // id, quality and level of the item
     ItemType type{};
     std::int32_t score = 0;  // points that the item adds to the equipment score
     RECORD(LookScoreMeta, id, quality, level, type, score)
@@ -76,11 +76,11 @@ ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
 
 struct MonsterData {  // a kind of enemy
     std::int32_t id = 0;
-    std::string chinese;  // Chinese name
-    std::int32_t hp = 0, attack = 0;
-    float speed = 0;
-    MonsterRole melee{};   // role of the enemy, such as MELEE, RANGED or BOSS
-    std::int32_t map = 0;  // number of the map on which the enemy appears
+    std::string chinese;              // Chinese name
+    std::int32_t hp = 0, attack = 0;  // full health and attack of the enemy
+    float speed = 0;                  // walking speed of the enemy
+    MonsterRole melee{};              // role of the enemy, such as MELEE, RANGED or BOSS
+    std::int32_t map = 0;             // number of the map on which the enemy appears
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
 
     bool IsBoss() const {
@@ -149,7 +149,8 @@ ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 // A feature that a player level unlocks, such as a map, a treasure or a game mode. Players reach
 // levels by collecting medals.
 struct MedalData {
-    std::int32_t id = 0, level = 0;
+    std::int32_t id = 0;     // id of the table row
+    std::int32_t level = 0;  // player level that unlocks the feature
     std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
     // What the level unlocks. The format depends on `type`: for example a treasure's id, or a map's
@@ -163,7 +164,7 @@ ENUM(NotifyType, Notification, Popup, RedDot)
 
 struct AchievementMeta {  // an achievement that players can get
     std::int32_t id = 0;
-    std::string name;
+    std::string name;           // name of the achievement
     std::string image;          // name of the image that shows the badge
     std::int32_t priority = 0;  // achievements with a smaller number are listed first
     std::string description;

@@ -24,10 +24,10 @@ struct SeasonalRankStatus {   // a player's progress in the ranked season
     bool operator==(const SeasonalRankStatus&) const = default;
 };
 
-struct SeasonalRankInfo {   // a player in the ranking of the season
-    std::int32_t user = 0;  // user id
-    std::int32_t rank = 0;
-    std::string name;        // name of the player
+struct SeasonalRankInfo {    // a player in the ranking of the season
+    std::int32_t user = 0;   // user id
+    std::int32_t rank = 0;   // place of the player in the ranking
+    std::string name;        // nickname of the player
     std::string image;       // name of the player's photo
     std::int32_t score = 0;  // points in this season
     bool cardValid = false;  // whether the player's season card is valid
@@ -84,12 +84,11 @@ struct SeasonalRankResultRsp {  // result of a ranked duel
 // How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and
 // sends it with the result.
 struct ResultStateReq {
-    // The player's attributes, such as health and attack: numbers joined by "+". In a ranked duel,
-    // four item ids come first: the clothing (top) and weapon of the player, then those of the
-    // boss.
-    std::string attribute;
-    std::string treasure;  // ids of the treasures that the player chose during the fight
-    std::string time;      // duration in seconds
+    // Numbers joined by "+". In a ranked duel, four item ids come first: the clothing (top) and
+    // weapon of the player, then those of the boss.
+    std::string attribute;  // the player's attributes, such as health and attack
+    std::string treasure;   // ids of the treasures that the player chose during the fight
+    std::string time;       // duration in seconds
     // Number of hits on enemies. In a ranked duel, "True+" before the number means that the boss
     // was defeated, "False+" that it was not.
     std::string boss;

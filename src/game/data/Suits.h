@@ -8,8 +8,8 @@
 
 // A legendary suit gives the player a skill as long as all its items are equipped. The level of the
 // skill is the lowest level among these items.
-struct Suit {  // items of equipment that belong together
-    const char* title;
+struct Suit {           // items of equipment that belong together
+    const char* title;  // name of the suit
     // Id that the client sends when the player wishes for this suit, to get its items from chests.
     // 0 if the suit is not legendary.
     std::int32_t suitId;
@@ -45,8 +45,8 @@ AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const Look
 // and the level.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
-struct SuitText {  // description of a suit's skill, with its values
-    std::string title, content;
+struct SuitText {                // description of a suit's skill, with its values
+    std::string title, content;  // title and text of the description
 };
 // Returns nothing if the tables do not contain this level.
 std::optional<SuitText> GetSuitSkillText(const Tables& tables, int equipId, int level);

@@ -39,7 +39,7 @@ public:
 
     KeyedTable(const KeyedTable&) = delete;
 
-    const std::string name;
+    const std::string name;  // name of the table
     const Rows<Row> rows;
 
 private:

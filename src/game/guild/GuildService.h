@@ -25,7 +25,7 @@ public:
 
     // What the player has entered so far to create a guild.
     struct GuildDraft {
-        std::string name, announce;
+        std::string name, announce;  // name and announcement of the new guild
         Property<std::string> avatar;
     };
     GuildDraft guildDraft;

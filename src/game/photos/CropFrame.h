@@ -19,9 +19,9 @@ public:
     // Returns the size of the image on the screen, in pixels.
     glm::vec2 DisplaySize() const { return minImageDisplaySize * scale; }
 
-    // The part of the image inside the frame, in image pixels from its top left corner.
+    // The part of the image inside the frame.
     struct CropRegion {
-        glm::ivec2 topLeft, size;
+        glm::ivec2 topLeft, size;  // in image pixels, from the top left corner of the image
     };
     CropRegion GetCropRegion() const;
 

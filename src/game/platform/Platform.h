@@ -120,5 +120,6 @@ public:
 
 private:
     const Platform& platform;
-    double deadline, foregroundSince;
+    double deadline;         // time at which the game stops waiting for the other app
+    double foregroundSince;  // last known value of `Platform::foregroundSince`
 };

@@ -13,9 +13,8 @@ ENUM(MoneyType, Moon, Star)
 
 struct Price {
     MoneyType type;
-    // Amount of moon dust or star dust that the player pays. Moon dust itself is sold for real
-    // money: its price is in yuan.
-    int amount;
+    // Moon dust itself is sold for real money: its price is in yuan.
+    int amount;  // amount of moon dust or star dust that the player pays
     bool operator==(const Price&) const = default;
 };
 

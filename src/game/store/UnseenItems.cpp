@@ -10,7 +10,7 @@ namespace {
 
 // The fields of an item from a chest that are saved until the player has seen it.
 struct StoredItem {
-    std::int32_t id = 0, count = 0, quality = 0;
+    std::int32_t id = 0, count = 0, quality = 0;  // id, count and quality of the item or gem
     // Players get dust instead of another copy of an item that already has its highest level.
     std::int32_t star = 0;  // amount of star dust
     std::int32_t moon = 0;  // amount of moon dust

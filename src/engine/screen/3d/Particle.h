@@ -6,7 +6,7 @@
 
 struct Particle {
     glm::vec3 position;  // position in the world
-    float size;
+    float size;          // half the length of the particle, in world units
     float rotation;      // radians
     float stretch;       // width of the particle divided by its length
     glm::vec4 colour;    // alpha 0: adds light to the background; 1: covers it

@@ -175,7 +175,7 @@ private:
     const vec2 zoneOrigin;       // position on the floor: middle of a circle, tip of a fan
     const vec3 colour;
     const float progress;  // grows from 0 to 1 until the attack hits, then by 1 per second
-    const float opacity;
+    const float opacity;   // opacity of the zone, 0 to 1
 };
 
 }  // namespace

@@ -17,7 +17,7 @@ struct WarningZone {
     glm::vec3 offset{0};               // position relative to that of the attack
     float yawDegrees = 0;              // direction relative to that of the attack
     float visibleSecondsAfterHit = 0;  // while the zone continues to hurt
-    glm::vec3 colour = dangerColour;
+    glm::vec3 colour = dangerColour;   // colour of the zone
 };
 
 // A warning zone that is shown in a frame. The scale changes the size of the zone, but not that of

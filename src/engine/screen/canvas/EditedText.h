@@ -34,7 +34,7 @@ public:
     std::size_t characterLimit = 0;  // max number of characters; 0: unlimited
 
 private:
-    std::u32string text;
+    std::u32string text;              // the text that the user edits
     std::size_t caret = 0;            // position of the caret, in characters
     std::size_t selectionAnchor = 0;  // the text between this position and the caret is selected
 };

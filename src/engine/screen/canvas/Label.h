@@ -29,7 +29,7 @@ public:
 
 private:
     struct LayoutInput {
-        std::string text;
+        std::string text;  // text of the label
         TextStyle style;
         LineSpacing spacing;
         bool usesMarkup;

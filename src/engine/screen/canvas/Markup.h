@@ -27,8 +27,8 @@ struct TextStyle {
 
 constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an image is shown
 
-struct StyledText {  // a text without tags, and the style of each character
-    std::u32string characters;
+struct StyledText {             // a text without tags, and the style of each character
+    std::u32string characters;  // characters of the text, without tags
     std::vector<std::uint16_t> styleIndexes;  // for each character: the index of its style
     std::vector<TextStyle> styles;            // the different styles of the text
 };

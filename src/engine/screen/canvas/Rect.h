@@ -12,10 +12,9 @@ class Rect;
 struct TouchEvent {
     Rect& touchedElement;  // the topmost element where the finger touched the screen
     glm::vec2 position;    // position on the screen in pixels
-    // Movement of the finger in pixels since the last event. For a click: since the finger touched
-    // the screen.
-    glm::vec2 movement;
-    int fingerId;  // 0 to 9
+    // Measured since the last event. For a click: since the finger touched the screen.
+    glm::vec2 movement;  // movement of the finger in pixels
+    int fingerId;        // 0 to 9
 };
 
 // A function that is called on a touch. It can have a TouchEvent as parameter or none.

@@ -259,8 +259,8 @@ Task<> ScriptRunner::TakeScreenshot(std::string file) {
 struct ElementLine {                 // a visible element, as the script command `dump` writes it
     std::string path;                // names of the element and its parents
     std::vector<std::int32_t> rect;  // left, top, width, height
-    std::string text;
-    float alpha = 0;  // opacity of the element
+    std::string text;                // text that the element shows
+    float alpha = 0;                 // opacity of the element
     // x and y of a point where a tap clicks this element. Empty if it is covered or not clickable.
     std::vector<std::int32_t> press;
     RECORD(ElementLine, path, rect, text, alpha, press)

@@ -66,10 +66,8 @@ struct Conversation {
     std::string latestMsg;         // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // Position in the player's list: the number of the last change that moved this conversation to
-    // the top. 0 if the chat is not run by the game server, but by the host app in which the game
-    // runs.
-    std::int64_t moved = 0;
+    // 0 if the chat is not run by the game server, but by the host app in which the game runs.
+    std::int64_t moved = 0;  // number of the last change that moved the conversation to the top
     // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
     bool isDeleted = false;
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
@@ -77,8 +75,8 @@ struct Conversation {
     bool operator==(const Conversation&) const = default;
 };
 
-struct ChatToken {  // identifies the phone that is signed in to the chat
-    std::string token;
+struct ChatToken {
+    std::string token;  // identifies the phone that is signed in to the chat
     RECORD(ChatToken, token)
 };
 

@@ -7,7 +7,7 @@
 template <std::size_t size>
 struct EndpointPath {
     consteval EndpointPath(const char (&path)[size]) { std::ranges::copy(path, text); }
-    char text[size];
+    char text[size];  // the path of a request, such as "/api/guild/list"
 };
 
 // A request without any fields.

@@ -94,6 +94,6 @@ using SetMedalRequest = EmptyRequest<"/api/medal/update", NoData>;
 struct SetLevelRequest {  // sets the player's level
     static constexpr std::string_view path = "/api/test/level";
     using Data = NoData;
-    std::int32_t level = 0;
+    std::int32_t level = 0;  // the player's new level
     RECORD(SetLevelRequest, level)
 };

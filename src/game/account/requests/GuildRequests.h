@@ -62,7 +62,7 @@ struct GuildDetailGetRequest {
 struct GuildsListGetRequest {
     static constexpr std::string_view path = "/api/guild/list";
     using Data = GuildsResponse;
-    std::int32_t page = 0;
+    std::int32_t page = 0;  // number of the requested page of the list
     RECORD(GuildsListGetRequest, page)
 };
 

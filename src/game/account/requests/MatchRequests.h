@@ -6,8 +6,8 @@
 
 struct MatchPlayer {  // a player who searches for a companion
     std::int32_t userId = 0;
-    std::int32_t gender = 0;  // 1 for men, 2 for others
-    std::int32_t level = 0;
+    std::int32_t gender = 0;   // 1 for men, 2 for others
+    std::int32_t level = 0;    // level of the player
     std::int32_t city = 0;     // code of the city
     std::int32_t version = 0;  // version of the app
     std::int32_t mode = 0;     // the TeamPlayMode, for teams only

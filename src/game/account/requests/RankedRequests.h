@@ -49,8 +49,7 @@ struct GuildPkReportGetRequest {  // requests a report about the guild war
 };
 
 struct GuildPkUnreadResponse {  // news about the guild war
-    // Number of attacks on the guild since the player last opened the guild war.
-    std::int32_t content = 0;
+    std::int32_t content = 0;   // attacks on the guild since the player last opened the guild war
     RECORD(GuildPkUnreadResponse, content)
 };
 
@@ -71,8 +70,8 @@ struct GuildPkBattleResultRequest {  // reports the result of an attack in the g
     std::string token;              // from the response to GuildPkBattleStartRequest
     std::string state;              // details of the attack, a ResultStateReq as JSON
     std::string sign;               // signature from SignBattleResult
-    // Debuffs that the current defender keeps for the next attack, as "id:count+id:count".
-    std::string buff;
+    // Written as "id:count+id:count". The defender keeps them for the next attack.
+    std::string buff;                // debuffs of the current defender
     std::string defenseScoreDetail;  // `defenseScore`, split by defender
     RECORD(GuildPkBattleResultRequest, attackScore, defenseScore, token, state, sign, buff,
            defenseScoreDetail)

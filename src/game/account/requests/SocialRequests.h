@@ -39,9 +39,9 @@ struct FriendData {  // a row in a list of friends
     std::string nickname;       // name of the player or the guild
     std::string head;           // the player's photo or the guild's image
     std::int64_t card = 0;      // when the season card expires, in Unix seconds
-    bool online = false;
-    bool star = false;         // whether the player has starred this friend
-    std::int32_t guildId = 0;  // only for a guild, otherwise 0
+    bool online = false;        // whether the friend is online
+    bool star = false;          // whether the player has starred this friend
+    std::int32_t guildId = 0;   // only for a guild, otherwise 0
     RECORD(FriendData, fromUser, toUser, isFriend, nickname, head, card, online, star, guildId)
 };
 
@@ -63,7 +63,7 @@ using MeLikeRequest = FriendsPageRequest<"/api/like/melike">;
 
 struct InfoSimple {                 // a player in a list of search results
     std::int32_t id = 0;            // user id
-    std::string name;               // name of the player
+    std::string name;               // nickname of the player
     std::string image1;             // name of the player's photo
     std::int64_t cardExpireAt = 0;  // when the season card expires, in Unix seconds
     RECORD(InfoSimple, id, name, image1, cardExpireAt)
@@ -109,7 +109,7 @@ template <EndpointPath requestPath>
 struct LeaderboardPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = pantheonsData;
-    std::int32_t page = 0;
+    std::int32_t page = 0;             // number of the requested page of the leaderboard
     std::optional<std::int32_t> city;  // number of a province, to list only players from there
     RECORD(LeaderboardPageRequest, page, city)
 };

@@ -81,9 +81,9 @@ struct RechargeReceiveRequest {  // claims a legendary item for the real money p
 struct LevelRewardReceiveRequest {  // claims a legendary item for reaching a level
     static constexpr std::string_view path = "/api/level/reward/receive/legend";
     using Data = BasicClass;
-    std::int32_t itemId = 0;    // id of the item that the player has chosen
-    std::int32_t itemType = 0;  // type of the item
-    std::int32_t level = 0;
+    std::int32_t itemId = 0;      // id of the item that the player has chosen
+    std::int32_t itemType = 0;    // type of the item
+    std::int32_t level = 0;       // player level for which the item is the reward
     std::int32_t maxVersion = 3;  // protocol version, constant
     RECORD(LevelRewardReceiveRequest, itemId, itemType, level, maxVersion)
 };

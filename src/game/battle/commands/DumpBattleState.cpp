@@ -29,14 +29,14 @@ struct BuffDump {
 };
 
 struct FighterDump {
-    std::string who;      // name in console commands, such as "p1" or "e2"
-    std::int32_t id = 0;  // id of the user, or of the type of enemy
-    std::int32_t hp = 0, rage = 0;
-    bool raging = false, dead = false;
-    bool shield = false;               // whether it is protected from hits now
-    double x = 0, z = 0;               // position in units
-    std::int32_t yaw = 0;              // degrees
-    std::optional<std::string> skill;  // enemies only: what the enemy is doing
+    std::string who;                    // name in console commands, such as "p1" or "e2"
+    std::int32_t id = 0;                // id of the user, or of the type of enemy
+    std::int32_t hp = 0, rage = 0;      // health and rage of the fighter
+    bool raging = false, dead = false;  // state of the fighter
+    bool shield = false;                // whether it is protected from hits now
+    double x = 0, z = 0;                // position in units
+    std::int32_t yaw = 0;               // degrees
+    std::optional<std::string> skill;   // enemies only: what the enemy is doing
     Attribute::Values attribute;
     std::vector<BuffDump> buffs;
     std::vector<std::int32_t> treasures;  // ids

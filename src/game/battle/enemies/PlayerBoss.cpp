@@ -23,7 +23,7 @@ using enum ProjectileId;
 // The skill for each attack type, and the projectile if the boss has a staff.
 struct BossAttackData {
     AttackType type{};
-    std::string_view skill;
+    std::string_view skill;  // name of the boss's skill
     ProjectileId projectile{};
 };
 static constexpr BossAttackData bossAttacks[] = {

@@ -9,10 +9,11 @@
 
 struct Bonus {  // changes to a fighter's attributes by a treasure, a buff or rage
     // Fractions of the original value: 0.3 adds 30 %.
-    float HPMax = 0, attack = 0;
-    float weapon = 0;  // 0.3 raises the factor by which the weapon multiplies damage by 30 %
-    float defense = 0;
-    float speed = 0, attackRange = 0, petAttackMultiplier = 0;
+    float HPMax = 0, attack = 0;  // change of the full health and of the attack
+    float weapon = 0;   // 0.3 raises the factor by which the weapon multiplies damage by 30 %
+    float defense = 0;  // change of the defense
+    float speed = 0;    // change of the walking speed
+    float attackRange = 0, petAttackMultiplier = 0;
     // Absolute amounts that are added to the original value.
     float critical = 0;        // chance of a critical hit
     float criticalEffect = 0;  // extra damage of critical hits

@@ -19,11 +19,11 @@ struct Envelope {             // a red envelope on the ground that only one play
 
 struct Throw {  // one throw in a snowball fight, as the thrower's client has sent it
     static constexpr std::int32_t noAbility = -1;
-    // Tells which special throw is used: the index of the red envelope that contained it, counted
-    // from the first one that the player picked up. `noAbility` for a normal snowball.
-    std::int32_t ability = noAbility;
-    float x = 0, z = 0, yaw = 0;  // start position and direction
-    float toX = 0, toZ = 0;       // target of the throw: the other player's position
+    // Index of the red envelope that contained the special throw, counted from the first one that
+    // the player picked up.
+    std::int32_t ability = noAbility;  // the special throw; `noAbility` for a normal snowball
+    float x = 0, z = 0, yaw = 0;       // start position and direction
+    float toX = 0, toZ = 0;            // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
 };
 

@@ -14,7 +14,7 @@ class Character;
 struct SummonRequest {
     std::string name;  // name of the summon's script and of its visual effect
     NetId target = 0;
-    float x = 0, z = 0, yaw = 0;
+    float x = 0, z = 0, yaw = 0;  // position and direction of the summon
     RECORD(SummonRequest, name, target, x, z, yaw)
 };
 

@@ -70,7 +70,7 @@ private:
         throw ContentError(name + ":" + std::to_string(lineNumber) + ": " + message);
     }
 
-    const std::string name;
+    const std::string name;  // name of the file with the grids
     std::ifstream file;
     int lineNumber = 0;
     std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number

@@ -28,10 +28,10 @@ struct SpawnPoints {         // where the players start
 enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };  // where players start
 SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout);
 
-struct RoomActor {        // an enemy or NPC with its place in the room
-    std::int32_t id = 0;  // id of the enemy or NPC; its object has this id as its name
-    glm::vec3 position{};
-    float yaw = 0;
+struct RoomActor {         // an enemy or NPC with its place in the room
+    std::int32_t id = 0;   // id of the enemy or NPC; its object has this id as its name
+    glm::vec3 position{};  // position of the enemy or NPC
+    float yaw = 0;         // direction of the enemy or NPC
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
 std::vector<RoomActor> FindNPCs(const RoomDefinition& definition);  // only clients create NPCs

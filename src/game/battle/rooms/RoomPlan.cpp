@@ -51,7 +51,7 @@ struct NamedPiece {
     int code;           // cell code of the piece
     const char* name;   // name of the model
     int rowOffset = 0;  // number of rows by which the piece is moved
-    float yaw = 0;
+    float yaw = 0;      // direction of the piece
 };
 constexpr NamedPiece namedPieces[] = {
     {1, 8, "Grass"},
@@ -405,7 +405,8 @@ private:
     }
 
     const RoomDefinition& definition;
-    const int columns = definition.grid.GetColumnCount(), rows = definition.grid.GetRowCount();
+    const int columns = definition.grid.GetColumnCount();  // columns of the room's grid
+    const int rows = definition.grid.GetRowCount();        // rows of the room's grid
     std::vector<PlacedRoomPiece> pieces;
 };
 

@@ -36,7 +36,7 @@ private:
 
     const PassGrids& grids;
     const Tables& tables;
-    const int map;
+    const int map;                          // number of the map
     const std::vector<TerrainData>& rows;   // table rows of the map's rooms
     std::vector<std::int32_t> enemyMelee;   // ids of the map's melee enemies
     std::vector<std::int32_t> enemyRanged;  // ids of the map's ranged enemies

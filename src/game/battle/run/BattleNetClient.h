@@ -6,8 +6,8 @@
 
 class BattleScene;
 
-struct BattleAlert {  // covers the whole screen and has one button
-    std::string text, buttonText;
+struct BattleAlert {               // covers the whole screen and has one button
+    std::string text, buttonText;  // texts of the alert and its button
     bool operator==(const BattleAlert&) const = default;
 };
 

@@ -26,8 +26,8 @@ struct ConnectionSettings {
     std::map<std::int32_t, std::string> userSecrets;  // user ids and their secrets
 };
 
-struct BattleToast {  // text at the top of the screen, until it is replaced
-    std::string text;
+struct BattleToast {   // text at the top of the screen, until it is replaced
+    std::string text;  // text of the toast
     bool isRed = false;
     bool operator==(const BattleToast&) const = default;
 };

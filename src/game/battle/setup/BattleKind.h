@@ -28,7 +28,7 @@ enum class Party { OnePlayer, TwoPlayers, Story };  // how many players fight, o
 // The rules that differ between kinds of battles, one object for each kind. Code reads these fields
 // instead of checking which kind it is.
 struct BattleKind {
-    const char* name;
+    const char* name;  // name of this kind of battle
 
     // Where the rooms come from: chosen at random by the seed, listed in the table of stories, or
     // the single arena for snowball fights.

@@ -42,8 +42,8 @@ public:
     // choose among them. A client that rejoins a battle receives the pools of both players.
     struct Pool {
         std::vector<std::int32_t> treasures;  // ids
-        std::int32_t seed = 0;
-        std::int32_t drawn = 0;  // how many random numbers were used
+        std::int32_t seed = 0;                // seed of the pool's random numbers
+        std::int32_t drawn = 0;               // how many random numbers were used
         RECORD(Pool, treasures, seed, drawn)
     };
     const Pool& GetTreasurePool(SlotType slot) const { return GetPlayerRandom(slot).treasurePool; }

@@ -56,8 +56,8 @@ struct TreasureEffect {
 
 // Summons find their script by name.
 struct NamedSummonScript {  // what a summon does, such as an egg or a wave
-    std::string_view name;
-    SummonScript script;  // moves the summon and hits with it
+    std::string_view name;  // name of the summon
+    SummonScript script;    // moves the summon and hits with it
 };
 
 // Some treasures add attacks with an attack type of their own. This is the damage of such an

@@ -103,8 +103,8 @@ struct EquipmentIds {
 
 static constexpr struct {
     ItemType type;
-    const char* name;
-    std::int32_t EquipmentIds::*id;
+    const char* name;                // name of the equipment slot
+    std::int32_t EquipmentIds::*id;  // the field with the id of the item in this slot
 } equipmentSlots[] = {{ItemType::HEAD, "head", &EquipmentIds::head},
                       {ItemType::TOP, "top", &EquipmentIds::top},
                       {ItemType::BOTTOM, "bottom", &EquipmentIds::bottom},
@@ -284,7 +284,7 @@ public:
 
 private:
     Transform& transform;
-    glm::vec3 velocity;
+    glm::vec3 velocity;  // velocity of the rag doll
 };
 
 static CommandResult ShowRagDolls(CommandArguments& arguments) {

@@ -9,7 +9,7 @@ public:
     using Dialog::Dialog;
     void Start() override;
 
-    std::string title;
+    std::string title;  // title of the dialog
     std::vector<GemFacade> gems;
     bool dismissWhenClickAlert = false;  // true: a tap on a gem closes the dialog
     std::function<void(const GemFacade&)> OnItemClick;

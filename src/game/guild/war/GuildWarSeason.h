@@ -6,7 +6,7 @@
 // One of the two guilds that fight each other on a day.
 struct WarSide {
     std::int32_t guildId = 0;  // the guild's id; 0 if there is no opponent
-    std::string name, avatar;
+    std::string name, avatar;  // name and image of the guild
     std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t attackCount = 0;  // number of the guild's attacks today; 0 for earlier days
     std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over

@@ -3,7 +3,7 @@
 #include "engine/core/Easing.h"
 
 struct HomeButton::Style {
-    float width, left, barWidth, titleWidth;
+    float width, left, barWidth, titleWidth;  // layout of the button, in dp
     const char* textWhenClaimable;
     ButtonType buttonTypeWhenClaimable;
     float iconLeftWhenClaimable;  // position of the icon once a reward can be claimed

@@ -55,8 +55,8 @@ HomeIsle::HomeIsle(Object& object)
 
 void HomeIsle::AddClouds() {
     struct CloudPlacement {
-        glm::vec3 position;
-        float yaw, size;
+        glm::vec3 position;  // position of the cloud
+        float yaw, size;     // direction and size of the cloud
     };
     static constexpr CloudPlacement placements[] = {
         {{-5.2f, -1.6f, 5}, 10, 1.2f}, {{5.6f, -2.6f, 7}, -14, 1.5f}, {{-3.4f, -4.8f, 2}, 6, 0.9f},

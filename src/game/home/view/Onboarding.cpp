@@ -12,8 +12,8 @@
 namespace {
 
 struct OnboardingTask {
-    const char *title, *icon, *reward;
-    int indexServer;  // number of the task on the game server
+    const char *title, *icon, *reward;  // title, image name and reward of the task
+    int indexServer;                    // number of the task on the game server
 };
 
 constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<sprite name=moon>100", 0},

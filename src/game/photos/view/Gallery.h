@@ -8,7 +8,7 @@
 class Gallery : public Component {
 public:
     struct Photo {
-        std::string name;
+        std::string name;  // name of the photo
         Box thumbnailBox;  // where the thumbnail is on the screen
     };
     Gallery(Object& object, std::vector<Photo> photos, int current);
@@ -25,7 +25,7 @@ private:
     };
     struct View {  // how a photo is moved and zoomed
         glm::vec2 imageOffset{0};
-        float scale = 1;
+        float scale = 1;  // zoom factor of the photo
     };
 
     void AddPhotoPages();
@@ -52,8 +52,9 @@ private:
     Image& background;
     const std::vector<Photo> photos;
     std::vector<PhotoPage> pages;
-    int current;  // index of the photo that is shown
-    const float width, pageDistance;
+    int current;        // index of the photo that is shown
+    const float width;  // width of the gallery in pixels
+    const float pageDistance;
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
     View view;         // current position and zoom

@@ -9,8 +9,7 @@ public:
     explicit ProfileEarthImages(Object& object, std::shared_ptr<StructUser> user = {},
                                 int photoCount = 6);
 
-    // Size in layout units, for two rows of photos.
-    static constexpr float width = 43, height = 29.5f;
+    static constexpr float width = 43, height = 29.5f;  // layout units, for two rows of photos
 
 private:
     struct Cell {  // a photo with the button to add or delete it

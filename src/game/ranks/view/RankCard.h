@@ -15,7 +15,7 @@ private:
 
 // The content of a row on a leaderboard.
 struct RankEntry {
-    int userId = 0, rank = 0;
+    int userId = 0, rank = 0;            // the player, and their place on the leaderboard
     std::string image, name, valueText;  // `valueText` is shown next to the name
     bool hasSeasonCard = false;
     std::string subtitle;  // shown below the name; can be empty

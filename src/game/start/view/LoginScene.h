@@ -13,7 +13,7 @@ public:
 
 private:
     struct Credentials {
-        std::string token, userId;
+        std::string token, userId;  // sign-in token and id of the player
     };
     using SignInMethod = Task<std::optional<Credentials>> (*)(App& app);
     static Task<std::optional<Credentials>> SignInByWechat(App& app);

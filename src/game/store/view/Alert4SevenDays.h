@@ -9,7 +9,7 @@ public:
     using Dialog::Dialog;
     void Start() override;
 
-    std::string title;
+    std::string title;  // title of the dialog
 
 private:
     void AddInfoButton();

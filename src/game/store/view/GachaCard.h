@@ -20,8 +20,8 @@ public:
     void SpeedUpCardAnimation() { timeScale = 5; }
 
 private:
-    struct Level {  // level of an item
-        int level = 0;
+    struct Level {
+        int level = 0;               // level of the item
         int count = 0;               // collected copies towards the next level
         int copiesForNextLevel = 0;  // 0 at the highest level
         float GetFractionOfNextLevel() const {

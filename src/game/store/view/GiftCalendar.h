@@ -13,7 +13,7 @@ class GiftCalendar : public Screen {
 public:
     enum Gift { MonthlyCardGift, FreeGift };  // the value is also the gift's `ChestToOpen::index`
     struct GiftCalendarTexts {
-        std::string title;
+        std::string title;                // title of the gift calendar
         const char* subtitleWithoutCard;  // below the title, for players who have no card
         // Picture with icons beside `benefits`. Empty if the texts in `benefits` contain icons
         // themselves.

@@ -19,8 +19,8 @@ public:
         bool isLegend = false;  // true: the paid reward is a legendary item of choice
     };
     struct RewardTrackTexts {
-        const char* picture;  // name of the image at the top
-        const char* title;
+        const char* picture;                  // name of the image at the top
+        const char* title;                    // title of the screen with the rewards
         const char* priceBefore;              // former price of the paid rewards, in yuan
         const char* value;                    // text of a tag beside the price: "great value"
         std::array<const char*, 2> benefits;  // what buyers of the paid rewards get

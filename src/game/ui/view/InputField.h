@@ -8,7 +8,8 @@ struct InputStyle {
     bool isMultiline = false;  // true: the text can have up to 8 lines
     InputColorType background = InputColorType::WHITELIGHT;
     std::size_t characterLimit = 0;  // 0: no limit
-    std::string placeholder, text;
+    std::string placeholder;         // shown while the field is empty
+    std::string text;                // text in the field at the start
     bool autoFocus = false;  // true: selects the field and opens the keyboard in the next frame
     std::function<void()> onReturn;  // called when the player presses the return key
 };

@@ -29,7 +29,8 @@ private:
     const float preloadDistance;
     const Load load;            // loads one page of the list
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
-    int page = 0, pagerRestartCount = 0;
+    int page = 0;               // number of the next page to load
+    int pagerRestartCount = 0;
     bool isLoading = false, hasLoadedAll = true;
     double retryAllowedAt = 0;
 };

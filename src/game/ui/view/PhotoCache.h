@@ -17,7 +17,7 @@ private:
     Task<> Download();  // downloads the photo
 
     App& app;
-    const std::string fileName, url;
+    const std::string fileName, url;  // name and address of the photo
     bool isLoading = false;
 };
 

@@ -5,7 +5,7 @@
 // speech bubbles. Positions are in pixels from the lower left corner, with the depth as z. Offsets
 // are in pixels of a screen that is 1242 pixels wide.
 struct ScreenArea {
-    float width = 0, height = 0;
+    float width = 0, height = 0;          // size of the screen in pixels
     float unit = 0;                       // size of one dp in pixels
     float topInset = 0, bottomInset = 0;  // pixels at the edges that the phone itself uses
     bool isTallScreen = false;
@@ -22,7 +22,7 @@ glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPositi
 // Moves two bubbles apart if they overlap. Both stay on the screen.
 struct BubbleLayout {
     glm::vec3 bubbleBottomCentre;
-    glm::vec2 size;
+    glm::vec2 size;  // width and height of the speech bubble
 };
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right);
 

@@ -11,8 +11,8 @@ namespace {
 
 struct Style {  // a costume
     StyleType type;
-    // Item ids. 0 means no item; for `weapon`, it means that players keep their own.
-    std::int32_t head, top, bottom, weapon;
+    // 0 means no item; for `weapon`, it means that players keep their own.
+    std::int32_t head, top, bottom, weapon;  // ids of the costume's items
 };
 constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
                             {StyleType::FISHMAN, 11, 11, 11, 0},

@@ -7,7 +7,7 @@ class Player;
 
 struct BattleMessage {  // a chat message between the two players
     bool isOwnMessage;
-    std::string text;
+    std::string text;   // text of the chat message
     std::int64_t time;  // milliseconds since 1970
 };
 

@@ -22,8 +22,8 @@ private:
         Label& text;
     };
     struct CounterValues {
-        int treasures = 0, coinCount = 0;
-        bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
+        int treasures = 0, coinCount = 0;  // the numbers that the counters show
+        bool hasCoins = false;             // false in rooms with a boss, where the coins are hidden
         bool operator==(const CounterValues&) const = default;
     };
     HudCounter AddCounter(const char* name, const char* imageName);  // treasures or coins

@@ -20,8 +20,8 @@ namespace {
 
 struct Toy {  // a toy instrument that can be played in battles
     ToyType type;
-    std::int32_t itemId;  // id of the item that a player must own to play this toy
-    const char *name, *imageName;
+    std::int32_t itemId;           // id of the item that a player must own to play this toy
+    const char *name, *imageName;  // names of the toy and its image
 };
 constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
                         {ToyType::DUCK, 5, "小鸭哨笛", "toyDuck"}};

@@ -10,12 +10,12 @@
 
 struct RoomTheme {  // the appearance of a map, apart from its models
     struct TileTheme {
-        glm::vec3 colour{1};
+        glm::vec3 colour{1};     // colour of the tile
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
         float spawnChance;  // chance that a free tile gets this model, 0 to 1
-        std::string model;
+        std::string model;  // name of the model
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};

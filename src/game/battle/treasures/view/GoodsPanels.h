@@ -15,7 +15,7 @@ public:
 
 private:
     struct ShopItem {
-        std::int32_t id;
+        std::int32_t id;  // id of the treasure that is for sale
         Rect& card;
         Image& priceBackground;
         Label& priceLabel;

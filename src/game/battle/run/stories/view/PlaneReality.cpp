@@ -38,8 +38,8 @@ void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
         Models::ModelCategory group;  // kind of model
         const char* model;
-        glm::vec3 position;
-        float yaw, size, speed, turnSpeed;
+        glm::vec3 position;                 // start position of the object
+        float yaw, size, speed, turnSpeed;  // direction, size and movement of the object
     } objectRows[] = {
         {Models::Environment, "DreamWhale", {7, -7, -3.5f}, 78, 1.5f, 0.35f, 0},
         {Models::Effect, "CountedSheep", {-1, -5, -7}, 60, 1.7f, 0.22f, 9},
