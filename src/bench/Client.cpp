@@ -50,7 +50,7 @@ struct Server {
                     "r"),
               pclose),
           serverProcessId(std::stoi(ReadLine())),
-          address(ReadLine()) {}
+          gameServerAddress(ReadLine()) {}
     ~Server() { kill(serverProcessId, SIGTERM); }
 
     std::string ReadLine() const {
@@ -63,7 +63,7 @@ struct Server {
 
     const std::unique_ptr<FILE, int (*)(FILE*)> programOutput;
     const int serverProcessId;
-    const std::string address;
+    const std::string gameServerAddress;
 };
 
 // Returns the seconds from the start of a client until it has finished the script.
@@ -208,14 +208,14 @@ void BenchClient(BenchmarkReport& report) {
 
     folder.DeleteFiles();
     const Server server(folder.path);
-    const std::string options = "--server " + server.address + " --account " + account;
+    const std::string options = "--server " + server.gameServerAddress + " --account " + account;
     MeasureScriptTime(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n",
                       options);
     const double startTime = MeasureShortestTimeOfFive(
         [&] { return MeasureScriptTime(folder.path, "wait MatchButton 60\n", options); });
     report.ExpectAtMost("start of a signed-in client until the home screen", startTime, 1, "s");
 
-    MeasuredClient player(folder.path, server.address);
+    MeasuredClient player(folder.path, server.gameServerAddress);
     double bestSignIn = 1e9, slowestFrame = 1e9, slowestReaction = 1e9;
     for (int run = 0; run < 5; ++run) {
         bestSignIn = std::min(bestSignIn, player.MeasureSignInTime());

@@ -32,12 +32,12 @@ struct EnemyStatistics {
     RECORD(EnemyStatistics, foe, hits)
 };
 
-struct BossStatistics {
+struct BossFightStatistics {
     std::string boss;       // name of the boss
     std::int32_t runs = 0;  // number of runs in which the players reached this boss
     double won = 0;         // fraction of `runs` that the players won, 0 to 1
     Percentiles seconds;    // duration of the won fights against this boss
-    RECORD(BossStatistics, boss, runs, won, seconds)
+    RECORD(BossFightStatistics, boss, runs, won, seconds)
 };
 
 struct MapStatistics {
@@ -48,7 +48,7 @@ struct MapStatistics {
     Percentiles minutes;             // duration of won runs
     Percentiles lastSeconds;         // duration of the boss fights at the end of won runs
     std::vector<std::int32_t> fell;  // index: room; value: number of runs lost there
-    std::vector<BossStatistics> bosses;
+    std::vector<BossFightStatistics> bosses;
     std::vector<EnemyStatistics> foes;
     RECORD(MapStatistics, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
 };

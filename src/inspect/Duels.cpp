@@ -45,7 +45,7 @@ std::vector<TreasureItem> ChooseTreasures(const Tables& tables, std::uint32_t se
     static constexpr std::size_t maxTreasures = 7;
     std::vector<TreasureItem> chosen;
     for (const std::int32_t family :
-         GetShuffledFamilies(tables, static_cast<std::int32_t>(seed), false))
+         GetShuffledTreasureFamilies(tables, static_cast<std::int32_t>(seed), false))
         for (int tier = 1; tier <= 4 && chosen.size() < maxTreasures; ++tier)
             if (const TreasureMeta* row = tables.GetTreasureByTag(family, tier);
                 row && row->pvpMode == 1)

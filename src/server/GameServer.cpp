@@ -64,7 +64,7 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
             .value_or(0);
     httpServer.now = [this] { return clock.Now(); };
     httpServer.findPhotoUploader = [this](std::string_view method, std::string_view address) {
-        return FindPhotoUploader(*this, method, address);
+        return FindPhotoUploaderId(*this, method, address);
     };
     httpServer.onTick = [this] {
         const ServerClock::FreezeTime frozenTime(clock);

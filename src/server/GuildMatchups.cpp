@@ -242,7 +242,7 @@ static void QueueGuildWarPrizes(GameServer& server) {
     }
 }
 
-static void StartGuildWarSeason(GameServer& server, std::int32_t season) {
+static void AwardPrizesAndStartGuildWarSeason(GameServer& server, std::int32_t season) {
     const auto lastSeason = server.database.QueryValue<std::int32_t>(
         "SELECT value FROM setting WHERE name = 'warSeason'");
     if (lastSeason == season) return;
@@ -278,7 +278,7 @@ void PairGuildsForToday(GameServer& server) {
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
     EndGuildMatchupsBefore(server, today, -1);  // -1 means no limit
     if (!server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE day = ?", today)) {
-        StartGuildWarSeason(server, GetSeasonAt(now).id);
+        AwardPrizesAndStartGuildWarSeason(server, GetSeasonAt(now).id);
         PairGuildsForWar(server, today);
     }
 }

@@ -168,7 +168,7 @@ IncomingRequests::MemoryReservation IncomingRequests::OnRequestComplete(
 std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
     std::size_t bytes = 0;
     for (const auto& [connection, incoming] : incomingRequests)
-        if (!incoming.reservation && incoming.elapsedSeconds <= maxSeconds)
+        if (!incoming.reservation && incoming.secondsSinceFirstByte <= maxSeconds)
             bytes += incoming.receivedBytes;
     return bytes;
 }
@@ -177,13 +177,13 @@ std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
 // less time each of them has.
 void IncomingRequests::DropTimedOutRequests() {
     for (auto& [connection, incoming] : incomingRequests) {
-        ++incoming.elapsedSeconds;
+        ++incoming.secondsSinceFirstByte;
         incoming.uploadByteCredit =
             std::min(incoming.uploadByteCredit, initialByteCredit) - minBytesPerSecond;
     }
     int timeout = receiveTimeout;
     while (timeout > 1 && CountBytesOfSmallRequests(timeout) > maxSmallTotal) --timeout;
     for (auto& [connection, incoming] : incomingRequests)
-        if (incoming.elapsedSeconds > (incoming.uploaderId > 0 ? receiveTimeout : timeout))
+        if (incoming.secondsSinceFirstByte > (incoming.uploaderId > 0 ? receiveTimeout : timeout))
             AbortRequest(connection, incoming);
 }

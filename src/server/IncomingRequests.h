@@ -37,7 +37,7 @@ public:
 private:
     struct IncomingRequest {
         std::size_t receivedBytes = 0;
-        int elapsedSeconds = 0;
+        int secondsSinceFirstByte = 0;
         std::int32_t uploaderId = 0;    // player who uploads a photo; 0 for ordinary requests
         std::size_t contentLength = 0;  // size of an upload's body, as announced in the header
         // The reserved memory. Null until more bytes have arrived than an ordinary request may

@@ -77,7 +77,8 @@ static bool HasValidSignature(GameServer& server, const std::string& name, std::
            query == SignedUploadQuery(name, std::string(time), server.settings);
 }
 
-std::int32_t FindPhotoUploader(GameServer& server, std::string_view method, std::string_view url) {
+std::int32_t FindPhotoUploaderId(GameServer& server, std::string_view method,
+                                 std::string_view url) {
     const std::size_t query = url.find('?');
     if (method != "PUT" || !url.starts_with(urlFolder) || query == url.npos) return 0;
     const std::string fileName(url.substr(urlFolder.size(), query - urlFolder.size()));

@@ -24,7 +24,7 @@ struct AccountTemplate {
     const char* name;      // name to sign in with
     const char* nickname;  // name that other players see
     int level;
-    const char* description;
+    const char* accountDescription;
     int levelOfEquipment = level;  // the equipment is as good as it usually is at this level
 };
 // The test accounts. To use one, sign in with its name.
@@ -380,6 +380,7 @@ std::vector<std::string> CreateTestAccounts(GameServer& server) {
         server.database.RunAtomically([&] { AccountSeeder(server).FillDatabase(); });
     std::vector<std::string> lines;
     for (const AccountTemplate& accountTemplate : accountTemplates)
-        lines.push_back(std::string(accountTemplate.name) + ": " + accountTemplate.description);
+        lines.push_back(std::string(accountTemplate.name) + ": " +
+                        accountTemplate.accountDescription);
     return lines;
 }

@@ -19,16 +19,16 @@ App::~App() {
     while (!ownedServices.empty()) ownedServices.pop_back();
 }
 
-void App::RunFrame(double elapsedSeconds) {
+void App::RunFrame(double realSecondsSinceLastFrame) {
     Clock& clock = loop.clock;
     ++clock.frame;
     clock.time += clock.DeltaTime();
-    clock.realTime += elapsedSeconds;
+    clock.realTime += realSecondsSinceLastFrame;
 
     frameStarted.Emit();
     StartNewComponents();
     UpdateComponents(componentsToUpdate, &Component::Update);
-    loop.AdvanceOneFrame();
+    loop.AdvanceTweensAndCoroutines();
     UpdateComponents(componentsToLateUpdate, &Component::LateUpdate);
 
     if (std::exchange(hasDestroyedObjects, false)) {

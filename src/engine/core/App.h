@@ -17,7 +17,7 @@ public:
 
     // Runs one logic frame, in this order: received messages, Start, Update, coroutines and tweens,
     // LateUpdate, deletion of destroyed objects, sending of messages.
-    void RunFrame(double elapsedSeconds = Clock::frameDuration);
+    void RunFrame(double realSecondsSinceLastFrame = Clock::frameDuration);
 
     // Services are objects that any code finds by their type, with Find or Get. Provide creates a
     // service that lives as long as the app. ProvideIn adds the service to an object of a scene, as

@@ -33,10 +33,11 @@ Loop::TweenId AnimateValue(Loop& loop, const WeakRefTarget& owner, Value from, V
 // value lags behind a moving goal.
 template <class Value>
 Value MoveSmoothlyToward(Value value, Value goal, Value& velocity, float smoothingSeconds,
-                         float elapsedSeconds) {
-    const float stiffness = 2 / smoothingSeconds, decay = std::exp(-stiffness * elapsedSeconds);
+                         float secondsSinceLastCall) {
+    const float stiffness = 2 / smoothingSeconds,
+                decay = std::exp(-stiffness * secondsSinceLastCall);
     const Value offset = value - goal,
-                correction = (velocity + offset * stiffness) * elapsedSeconds;
+                correction = (velocity + offset * stiffness) * secondsSinceLastCall;
     velocity = (velocity - correction * stiffness) * decay;
     return goal + (offset + correction) * decay;
 }

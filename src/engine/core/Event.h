@@ -15,9 +15,10 @@ protected:
         Lifetime owner;  // tells whether the owner of the listener still exists
     };
     struct NestedEmitCounter {
-        explicit NestedEmitCounter(ListenerList& event) : emitDepth(++event.nestedEmitCount) {}
-        ~NestedEmitCounter() { --emitDepth; }
-        int& emitDepth;
+        explicit NestedEmitCounter(ListenerList& event)
+            : nestedEmitCountOfEvent(++event.nestedEmitCount) {}
+        ~NestedEmitCounter() { --nestedEmitCountOfEvent; }
+        int& nestedEmitCountOfEvent;
     };
 
     void AddListenerEntry(const WeakRefTarget& owner, std::unique_ptr<ListenerEntryBase> entry);

@@ -46,7 +46,7 @@ public:
 
     // Calls the tweens and continues the coroutines that are due. The app calls this function once
     // per frame, after the Update of all components.
-    void AdvanceOneFrame();
+    void AdvanceTweensAndCoroutines();
     // The app calls this function after it has destroyed objects.
     void CancelOrphaned();  // cancels the tweens and coroutines whose owners no longer exist
     // Cancels all tweens and coroutines.
@@ -62,7 +62,7 @@ private:
     struct ActiveTween {
         TweenId id;
         Lifetime owner;  // tells whether the owner still exists
-        double startTime, duration;
+        double startTime, tweenDuration;
         std::function<void(double)> update;  // called each frame with the progress from 0 to 1
     };
 

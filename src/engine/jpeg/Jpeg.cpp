@@ -147,17 +147,18 @@ static RgbImage ShrinkWidthAndTranspose(const RgbImage& photo, int keptWidth, in
     return transposed;
 }
 
-RgbImage CropToSquare(const RgbImage& photo, int side) {
+RgbImage CropToSquare(const RgbImage& photo, int maxSide) {
     const int shorterSide = std::min(photo.width, photo.height);
-    side = std::min(side, shorterSide);
-    return ShrinkWidthAndTranspose(ShrinkWidthAndTranspose(photo, shorterSide, side), shorterSide,
-                                   side);
+    maxSide = std::min(maxSide, shorterSide);
+    return ShrinkWidthAndTranspose(ShrinkWidthAndTranspose(photo, shorterSide, maxSide),
+                                   shorterSide, maxSide);
 }
 
 // Rotates the photo last, because it is smallest then.
-std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int side, std::size_t maxPixels) {
-    auto photo = Decode(file, side, maxPixels);
-    if (photo) photo = RotateUpright(CropToSquare(*photo, side), FindExifOrientation(file));
+std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int maxSide,
+                                         std::size_t maxPixels) {
+    auto photo = Decode(file, maxSide, maxPixels);
+    if (photo) photo = RotateUpright(CropToSquare(*photo, maxSide), FindExifOrientation(file));
     return photo;
 }
 

@@ -19,9 +19,9 @@ struct RgbImage {
 std::optional<RgbImage> DecodeJpeg(std::string_view file, int minSide = 0,
                                    std::size_t maxPixels = 1 << 30);
 
-// Both functions return the middle of the photo as a square that is at most `side` pixels wide.
-std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int side,
+// Both functions return the middle of the photo as a square that is at most `maxSide` pixels wide.
+std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int maxSide,
                                          std::size_t maxPixels = 1 << 30);
-RgbImage CropToSquare(const RgbImage& photo, int side);
+RgbImage CropToSquare(const RgbImage& photo, int maxSide);
 
 std::string EncodeJpeg(const RgbImage& photo, int quality = 90);

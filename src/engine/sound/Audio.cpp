@@ -26,7 +26,7 @@ public:
 
     void FadeOut() {  // within half a second
         fadeTween = AnimateValue<float>(
-            app.loop, *this, soundSource->GetCurrentVolume(), 0, 0.5,
+            app.loop, *this, soundSource->GetRequestedVolume(), 0, 0.5,
             [this](float volume) { soundSource->SetVolume(volume); },
             [this] { soundSource->Stop(); });
     }

@@ -103,7 +103,7 @@ void SoundSource::Stop() {
 
 void SoundSource::CollectPlayingClips(std::vector<PlayingSoundClip*>& clips) {
     for (PlayingSoundClip& playingClip : playingClips) {
-        playingClip.volume = GetCurrentVolume();
+        playingClip.volume = GetRequestedVolume();
         clips.push_back(&playingClip);
     }
 }

@@ -38,7 +38,7 @@ public:
 
     void SetVolume(float newVolume);
     void SetMuted(bool mute);
-    float GetCurrentVolume() const { return volume; }
+    float GetRequestedVolume() const { return volume; }
 
 protected:
     friend AudioMixer;

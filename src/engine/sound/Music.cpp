@@ -86,7 +86,7 @@ void Music::Mute(bool willMute) {
 void Music::FadeVolumeTo(MusicChannel& channel, float volume, double seconds,
                          std::function<void()> onFinished) {
     app.loop.Stop(channel.fadeTween);
-    const float startVolume = channel.trackPlayer->GetCurrentVolume();
+    const float startVolume = channel.trackPlayer->GetRequestedVolume();
     channel.fadeTween = app.loop.StartTween(
         *this, seconds, [=, trackPlayer = channel.trackPlayer.get()](double progress) {
             trackPlayer->SetVolume(std::lerp(startVolume, volume, float(progress)));

@@ -236,7 +236,7 @@ private:
     void ReadDefaultBlendDistance(Tokenizer& line) { recipe->blendDistance = line.ReadNextFloat(); }
     void DisablePrimitiveBlending(Tokenizer&) { recipe->blendDistance = 0; }
     void ReadDefaultLayer(Tokenizer& line) { recipe->layer = line.Next(); }
-    void RemoveInheritedAnimations(Tokenizer&) { recipe->clips.clear(); }
+    void RemoveAnimationsInheritedFromOtherModel(Tokenizer&) { recipe->clips.clear(); }
     void ReadModelScale(Tokenizer& line) { recipe->scale = line.ReadNextFloat(); }
     void ReadDefaultSideCount(Tokenizer& line) {
         recipe->defaultSideCount = int(line.ReadNextNumber());
@@ -251,7 +251,7 @@ private:
 
     // Reads `bare [BONE...]`: removes the primitives that these bones have inherited from another
     // model. Without a bone, removes all inherited primitives.
-    void RemoveInheritedPrimitives(Tokenizer& line) {
+    void RemovePrimitivesInheritedFromOtherModel(Tokenizer& line) {
         std::vector<std::string> bones;
         while (!line.IsAtEnd()) bones.push_back(line.Next());
         std::erase_if(recipe->primitives, [&](const ModelPrimitive& form) {
@@ -449,11 +449,11 @@ const std::array<std::pair<std::string_view, ModelRecipeReader::ReadFunction>, 1
         {"hard", &ModelRecipeReader::DisablePrimitiveBlending},
         {"layer", &ModelRecipeReader::ReadDefaultLayer},
         {"mould", &ModelRecipeReader::HidePrimitives},
-        {"still", &ModelRecipeReader::RemoveInheritedAnimations},
+        {"still", &ModelRecipeReader::RemoveAnimationsInheritedFromOtherModel},
         {"size", &ModelRecipeReader::ReadModelScale},
         {"grain", &ModelRecipeReader::ReadSkinTriangleSize},
         {"hover", &ModelRecipeReader::ReadLowestPointHeight},
-        {"bare", &ModelRecipeReader::RemoveInheritedPrimitives},
+        {"bare", &ModelRecipeReader::RemovePrimitivesInheritedFromOtherModel},
         {"grow", &ModelRecipeReader::ReadBoneScale},
         {"with", &ModelRecipeReader::AddPrimitivesOfOtherModel},
         {"use", &ModelRecipeReader::AddModelPart},

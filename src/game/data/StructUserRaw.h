@@ -11,9 +11,8 @@ struct StructProfile {
     std::int32_t medal = 0;           // medals, which determine the player's level
     std::int32_t medalLast = 0;       // medals when the player last opened the level screen
     std::string image1, image2, image3, image4, image5, image6;  // empty without a photo
-
-    std::string name;                // nickname of the player
-    std::int32_t gender = 0;         // 1 male, 2 female
+    std::string name;                                            // nickname of the player
+    std::int32_t gender = 0;                                     // 1 male, 2 female
     std::int32_t city = 0;           // code of the province x 100 + number of the city
     std::int32_t constellation = 0;  // number of the star sign
     std::string me;                  // text by the player about themselves

@@ -10,7 +10,7 @@ static constexpr int duelsUnlockLevel = 6;
 static const char* GetMapDescription(std::string_view map) {
     static constexpr struct {
         std::string_view map;  // name of the map
-        const char* description;
+        const char* mapDescription;
     } descriptions[] = {
         {"梦呓之森",
          "「埃菈坦娅的星象仪」所在的森林。由于林中的萤火闪烁如同梦呓，故而得名梦呓之森。置身林间，"
@@ -29,7 +29,7 @@ static const char* GetMapDescription(std::string_view map) {
          "倒映万千星辰的水面上伫立着众多巨大生物残骸，而那也正是大洪水真实发生过的证明。"},
     };
     for (const auto& each : descriptions)
-        if (map.find(each.map) != map.npos) return each.description;
+        if (map.find(each.map) != map.npos) return each.mapDescription;
     return "";
 }
 

@@ -126,12 +126,12 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
 TEST_CASE(
     "the chests of a ranked duel never offer a treasure twice, or one that is useless in a duel") {
     const Tables& tables = GetBattleTables();
-    const std::vector<std::int32_t> order = GetShuffledFamilies(tables, 7, false);
+    const std::vector<std::int32_t> order = GetShuffledTreasureFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {
         CAPTURE(family);
         // Treasure family 9 needs a companion, and family 14 needs an NPC who gives it.
         const bool isExcluded = family == 9 || family == 14;
         CHECK(std::ranges::count(order, family) == !isExcluded);
     }
-    CHECK(order != GetShuffledFamilies(tables, 8, false));
+    CHECK(order != GetShuffledTreasureFamilies(tables, 8, false));
 }

@@ -155,11 +155,11 @@ private:
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void HandleState(TreasureState received);
     void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
-    void HandlePickRefusal() { isAwaitingPickResponse = false; }
+    void HandleTreasurePickRefusedByServer() { isAwaitingPickResponse = false; }
 
     ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandleTreasurePick};
     ClientRpc<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
-    ClientRpc<> RefusePickClientRpc{*this, &Treasures::HandlePickRefusal};
+    ClientRpc<> RefusePickClientRpc{*this, &Treasures::HandleTreasurePickRefusedByServer};
     ClientRpc<std::int32_t, double> SyncTreasureValueClientRpc{*this,
                                                                &Treasures::HandleTreasureValue};
     ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};

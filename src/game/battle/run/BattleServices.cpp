@@ -18,15 +18,15 @@ BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& 
 // Lets several apps, such as the battles of one server, use the same service object. It must live
 // longer than all of them.
 template <class S>
-struct SharedService {
+struct ServiceSharedByApps {
     const S& service;
-    explicit SharedService(const S& service) : service(service) {}
+    explicit ServiceSharedByApps(const S& service) : service(service) {}
     operator S&() const { return const_cast<S&>(service); }
 };
 
 template <class S>
 static void RegisterSharedService(App& app, const S& service) {
-    if (app.Find<S>() != &service) app.Provide<S, SharedService<S>>(service);
+    if (app.Find<S>() != &service) app.Provide<S, ServiceSharedByApps<S>>(service);
 }
 
 BattleData& RegisterBattleServices(App& app, const BattleContent& content) {

@@ -16,7 +16,7 @@ Door::Door(Object& object)
     : Component(object),
       transform(*object.Find<Transform>()),
       scene(app.Get<BattleScene>()),
-      width(doorWidths[scene.data.info.map]) {}
+      doorWidth(doorWidths[scene.data.info.map]) {}
 
 void Door::Start() {
     const bool wasOpen = scene.data.info.willDoorActive == scene.data.indexPass.Get();
@@ -53,11 +53,11 @@ void Door::Check(bool forceActive) {
 
 bool Door::IsPlayerInDoor(const Character& player) const {
     return player.transform.WorldPosition().z <= transform.WorldPosition().z &&
-           IsInRectangle(width, 1, transform, player);
+           IsInRectangle(doorWidth, 1, transform, player);
 }
 
 bool Door::IsPlayerPlausiblyInDoor(const Character& player) const {
     static constexpr float tolerance = 1;
-    return IsInRectangle(width + 2 * tolerance, 1 + tolerance, transform, player,
+    return IsInRectangle(doorWidth + 2 * tolerance, 1 + tolerance, transform, player,
                          player.GetNetworkPosition());
 }

@@ -21,7 +21,7 @@ public:
     bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside
     bool IsPlayerPlausiblyInDoor(const Character& player) const;
-    float GetWidth() const { return width; }
+    float GetWidth() const { return doorWidth; }
 
     Property<bool> willTransfer;  // whether the door is open and leads to the next room
 
@@ -33,5 +33,5 @@ private:
     bool IsCurrentRoomIn(const std::vector<int>& rooms) const;
 
     BattleScene& scene;
-    const float width;
+    const float doorWidth;
 };

@@ -19,8 +19,8 @@ static int GetUnlockLevel(const Tables& tables, std::int32_t firstTreasure) {
     return 1;
 }
 
-std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                              bool hasCompanion) {
+std::vector<std::int32_t> GetShuffledTreasureFamilies(const Tables& tables, std::int32_t seed,
+                                                      bool hasCompanion) {
     std::vector<std::int32_t> families =
         GenerateRandomSequence(seed, tables.CountTreasureFamilies());
     std::erase_if(families, [&](std::int32_t family) {
@@ -50,7 +50,7 @@ NetRandom::NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& t
 NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level,
                                                     bool hasCompanion) const {
     PlayerRandom player{GenerateRandomSequence(seed, sequenceLength), {{}, seed}};
-    for (const std::int32_t family : GetShuffledFamilies(tables, seed, hasCompanion)) {
+    for (const std::int32_t family : GetShuffledTreasureFamilies(tables, seed, hasCompanion)) {
         const std::int32_t firstTreasure = tables.GetTreasureByTag(family, 1)->id;
         if (level >= GetUnlockLevel(tables, firstTreasure) &&
             player.treasurePool.treasures.size() < initialPoolSize)

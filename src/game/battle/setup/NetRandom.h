@@ -73,5 +73,5 @@ private:
 
 // Returns the numbers of the treasure families that players are offered (TreasureMeta::tag1), in an
 // order that depends on the seed. Without a companion, families that only help one are left out.
-std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                              bool hasCompanion = true);
+std::vector<std::int32_t> GetShuffledTreasureFamilies(const Tables& tables, std::int32_t seed,
+                                                      bool hasCompanion = true);

@@ -69,8 +69,8 @@ void ChatWindow::AddMessageInput() {
     input->OnSubmit = [this](const std::string& text) { Submit(text); };
     // The phone reports several heights while its keyboard moves. Waits for the last one.
     app.Get<GSubjects>().keyboardHeight.Get().Watch(*this, [this](float height) {
-        app.loop.Stop(heightChangeTimer);
-        heightChangeTimer = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
+        app.loop.Stop(keyboardHeightTimer);
+        keyboardHeightTimer = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
     });
 }
 

@@ -44,5 +44,5 @@ private:
     std::int64_t reportedSequenceNumber = 0;  // the last message reported to the server as read
     double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;
-    Loop::TweenId heightChangeTimer = 0;  // waits until the keyboard has stopped moving
+    Loop::TweenId keyboardHeightTimer = 0;  // waits until the keyboard has stopped moving
 };

@@ -33,7 +33,7 @@ GuildGifts::GuildGifts(Object& object)
           object, *GetIapProductByPackId(PackGuildMonthlyCard),
           {.title = "<rainb f=0.2>公会月卡</rainb>",
            .subtitleWithoutCard = "未解锁",
-           .benefitsImage = "",
+           .cardBenefitsImage = "",
            .benefits = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
                         "立即获得 <sprite=\"attribute\" name=\"k33\">" +
                             std::to_string(guildCardContribution) + " 个人贡献",

@@ -3,7 +3,7 @@
 #include "game/data/GameDay.h"
 #include "game/ranks/Seasons.h"
 
-static GuildSeasonResult GetSeasonResult(bool isGuildA, std::int32_t result) {
+static GuildSeasonResult GetMatchupResult(bool isGuildA, std::int32_t result) {
     if (result == 0) return GuildSeasonResult::NONE;
     if (result == 3) return GuildSeasonResult::DRAW;
     return (result == 1) == isGuildA ? GuildSeasonResult::WIN : GuildSeasonResult::LOSE;
@@ -13,7 +13,7 @@ static WarMatchup ArrangeOwnSideFirst(WarSide a, WarSide b, std::int32_t result,
                                       std::int32_t myGuildId) {
     const bool isGuildA = a.guildId == myGuildId;
     if (!isGuildA) std::swap(a, b);
-    return {std::move(a), std::move(b), GetSeasonResult(isGuildA, result)};
+    return {std::move(a), std::move(b), GetMatchupResult(isGuildA, result)};
 }
 
 // Returns the two guilds that fight each other on a day. Works for today's record and for the

@@ -10,12 +10,12 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/WeakCallback.h"
 
-ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string name,
+ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string friendName,
                                            bool starred)
     : Component(object),
       ui(app.Get<UiKit>()),
       userId(userId),
-      name(std::move(name)),
+      friendName(std::move(friendName)),
       starred(starred),
       primaryButton(GetOrAddRect(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
       secondaryButton(GetOrAddRect(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
@@ -50,7 +50,7 @@ void ProfileFriendButtons::OnPrimaryButtonTapped() {
     if (relationship == RelationshipType::MELIKE) return ActionSheetToDislike();
     if (relationship == RelationshipType::FRIEND) {
         PlaySFX(app, "tap");
-        return SwitchToChat(app, userId, name);
+        return SwitchToChat(app, userId, friendName);
     }
     PlaySFX(app, "like");
     app.loop.Run(*this, Like());

@@ -6,7 +6,7 @@
 // and to star them.
 class ProfileFriendButtons : public Component {
 public:
-    ProfileFriendButtons(Object& object, int userId, std::string name, bool starred);
+    ProfileFriendButtons(Object& object, int userId, std::string friendName, bool starred);
 
 private:
     void SetUI(RelationshipType type);  // updates the buttons for this relationship
@@ -20,7 +20,7 @@ private:
 
     const UiKit& ui;
     const int userId;
-    const std::string name;
+    const std::string friendName;
     bool starred;  // the player has marked this friend with a star
     Rect &primaryButton, &secondaryButton;
     Label &primaryButtonText, &secondaryButtonText;

@@ -22,7 +22,7 @@ static std::string GetFileName(std::string_view error) {
 
 static const std::string fileErrorText = "游戏文件没有加载好，再试一次吧。";
 
-static Task<> ReloadAssets(App& app, std::string error) {
+static Task<> ReloadAssetsAfterError(App& app, std::string error) {
     co_await ShowRetryAlert(app, fileErrorText + GetFileName(error));
     Task<> reload = RunWithRetries(app, [&app] { app.Get<AssetGroups>().ReloadDamagedArchives(); });
     co_await reload;
@@ -30,7 +30,7 @@ static Task<> ReloadAssets(App& app, std::string error) {
 
 void ReloadDamagedAssets(App& app) {
     app.Get<AssetGroups>().damagedArchiveFound.Listen(app.root, [&app](const std::string& error) {
-        app.loop.Run(app.root, ReloadAssets(app, error));
+        app.loop.Run(app.root, ReloadAssetsAfterError(app, error));
     });
 }
 

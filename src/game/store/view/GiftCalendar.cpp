@@ -62,9 +62,9 @@ void GiftCalendar::AddCalendarHeader(Rect& content) {
     AddDiscountTag(*buyButton, texts.priceBefore);
     value = &header.AddChild("TagValue");
     value->Add<TagValue>().Show(texts.value, 39, -1);
-    const bool hasPictures = *texts.benefitsImage;
+    const bool hasPictures = *texts.cardBenefitsImage;
     if (hasPictures)
-        header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(texts.benefitsImage);
+        header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(texts.cardBenefitsImage);
     float top = 11;
     for (const std::string& right : texts.benefits) {
         header.AddChild("rights")

@@ -17,7 +17,7 @@ public:
         const char* subtitleWithoutCard;  // below the title, for players who have no card
         // Picture with icons beside `benefits`. Empty if the texts in `benefits` contain icons
         // themselves.
-        const char* benefitsImage;
+        const char* cardBenefitsImage;
         std::array<std::string, 5> benefits;  // what buyers of the card get
         const char* priceBefore;              // former price of the card, in yuan
         const char* value;                    // text of a tag beside the price: "great value"

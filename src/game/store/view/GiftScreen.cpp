@@ -23,7 +23,7 @@ GiftScreen::GiftScreen(Object& object)
     : GiftCalendar(object, *GetIapProductById(idSeasonCard),
                    {.title = "闪耀季卡",
                     .subtitleWithoutCard = "全澄屿最优惠",
-                    .benefitsImage = "AlertSeasonCard",
+                    .cardBenefitsImage = "AlertSeasonCard",
                     .benefits = seasonCardBenefits,
                     .priceBefore = "650",
                     .value = "955%\n超值",

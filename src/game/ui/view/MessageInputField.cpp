@@ -54,8 +54,8 @@ void MessageInputField::Start() {
     });
     // The phone reports several heights while its keyboard moves. Only the last one is used.
     keyboard.Get().Watch(*this, [this](float pixels) {
-        app.loop.Stop(heightChangeTimer);
-        heightChangeTimer =
+        app.loop.Stop(keyboardHeightTimer);
+        keyboardHeightTimer =
             app.loop.Delay(*this, 0.05, [=, this] { OnKeyboardHeightChanged(pixels); });
     });
 }

@@ -39,5 +39,5 @@ private:
     float preHolderY = 0;                            // position of the bar without a keyboard
     KeyboardType keyboardType = KeyboardType::NONE;  // the keyboard that is open now
     bool isKeyboardUp = false;                       // whether the phone's own keyboard is open
-    Loop::TweenId heightChangeTimer = 0;             // waits until the keyboard has stopped moving
+    Loop::TweenId keyboardHeightTimer = 0;           // waits until the keyboard has stopped moving
 };

@@ -35,7 +35,7 @@ bool Screens::IsSceneCovered() const {
     });
 }
 
-void Screens::OnStateChanged(VCState state) {
+void Screens::OnScreenStateChanged(VCState state) {
     // When a screen closes, this also makes the screens below it visible again. That is not needed
     // if the screen is destroyed together with its scene.
     if (state != VCState::DESTROYED) HideCoveredScreens();
@@ -76,7 +76,7 @@ void Screen::OnDestroy() {
 
 void Screen::SetState(VCState next) {
     state = next;
-    app.Get<Screens>().OnStateChanged(next);
+    app.Get<Screens>().OnScreenStateChanged(next);
 }
 
 void Screen::Show() {

@@ -27,7 +27,7 @@ public:
 
 private:
     friend Screen;
-    void OnStateChanged(VCState state);
+    void OnScreenStateChanged(VCState state);
     void HideCoveredScreens();
 
     App& app;

@@ -12,9 +12,9 @@
 
 namespace {
 
-class GiantHeadView final : public Component {
+class GiantHeadTurner final : public Component {
 public:
-    GiantHeadView(Object& object, const Enemy& giant)
+    GiantHeadTurner(Object& object, const Enemy& giant)
         : Component(object), giant(giant), gaze(object.Add<Gaze>()) {}
 
     void Update() override {
@@ -113,7 +113,7 @@ private:
 }  // namespace
 
 void AddSpecialVisual(Enemy& enemy, SpecialVisual visual) {
-    if (visual == SpecialVisual::HeadOfGiant) enemy.object.Add<GiantHeadView>(enemy);
+    if (visual == SpecialVisual::HeadOfGiant) enemy.object.Add<GiantHeadTurner>(enemy);
     if (visual == SpecialVisual::StarOfBull)
         enemy.object.AddChild("star").Add<BullShurikenView>(enemy);
     if (visual == SpecialVisual::FaceOfDragon) enemy.object.Add<DragonFaceView>(enemy);

@@ -24,8 +24,8 @@ public:
 private:
     void StartDefenderFight();
     void ApplyEarlierAttacks(Character& defender) const;
-    void SaveBuffs();   // saves the status effects on the defender for the next attacker
-    void SaveHealth();  // as a fraction of the full health
+    void SaveBuffs();  // saves the status effects on the defender for the next attacker
+    void SavePlayerHealthForScore();  // as a fraction of the full health
     void EndFight();
 
     BattleScene& scene;

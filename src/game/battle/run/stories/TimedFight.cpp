@@ -17,7 +17,8 @@ TimedFight::TimedFight(Object& object, int timeLimitSeconds, int warningSeconds)
       timeLimitSeconds(timeLimitSeconds),
       warningSeconds(warningSeconds),
       startedAt(app.loop.clock.time),
-      listTreasure(GetShuffledFamilies(app.Get<Tables>(), app.Get<MatchData>().info.seed, false)) {
+      listTreasure(
+          GetShuffledTreasureFamilies(app.Get<Tables>(), app.Get<MatchData>().info.seed, false)) {
     scene.fighters.hitLanded.Listen(
         *this, [this](const HitInfo& hit) { hitTime += !hit.defender.IsPlayer(); });
 }

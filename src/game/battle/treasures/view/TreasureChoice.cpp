@@ -19,11 +19,11 @@ void TreasureChoice::Update() {
         panelOpensAt = now + openDelay;
         if (panel) panel->Close();
     } else if (!offeredTreasureIds.empty() && !panel && now >= panelOpensAt) {
-        Open();
+        OpenPanel();
     }
 }
 
-void TreasureChoice::Open() {
+void TreasureChoice::OpenPanel() {
     panel = GetOrAddRect(object)
                 .AddChild("TreasurePanel")
                 .Add<TreasurePanel>("选择一个强化", static_cast<int>(offeredTreasureIds.size()));

@@ -9,7 +9,7 @@ public:
     void Update() override;
 
 private:
-    void Open();
+    void OpenPanel();
     void ChooseTreasure(const TreasureMeta& treasure, const Rect& card);
 
     std::vector<std::int32_t> offeredTreasureIds;

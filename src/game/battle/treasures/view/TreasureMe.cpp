@@ -30,9 +30,10 @@ OwnedTreasureList::Cell& OwnedTreasureList::MakeCell(Object& object) {
     return object.Add<OwnedTreasureCell>();
 }
 
-TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids)
+TreasureMe::TreasureMe(Object& object, std::string dialogTitle,
+                       const std::vector<std::int32_t>& ids)
     : Dialog(object),
-      title(std::move(title)),
+      dialogTitle(std::move(dialogTitle)),
       height(8.5f + 11 * std::clamp(static_cast<float>(ids.size()), 1.0f, 5.0f)),
       tvc(holder.AddChild("TableView").Place(43, height - 8, 0, 7).Add<OwnedTreasureList>()) {
     for (const std::int32_t id : ids)
@@ -42,7 +43,7 @@ TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std:
 
 void TreasureMe::Start() {
     Open(height);
-    AddTitle(title, 2.5f);
+    AddTitle(dialogTitle, 2.5f);
     tvc.UpdateContents();
     if (tvc.tableData.empty())
         holder.AddChild("note")

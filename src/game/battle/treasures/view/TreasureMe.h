@@ -18,11 +18,11 @@ private:
 //     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
 class TreasureMe final : public Dialog {  // a dialog with a list of treasures
 public:
-    TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids);
+    TreasureMe(Object& object, std::string dialogTitle, const std::vector<std::int32_t>& ids);
     void Start() override;
 
 private:
-    const std::string title;
+    const std::string dialogTitle;
     const float height;      // layout units; longer lists scroll
     OwnedTreasureList& tvc;  // the scrollable list
 };

@@ -37,7 +37,7 @@ PlaneReality::PlaneReality(Object& object)
 void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
         Models::ModelCategory group;  // kind of model
-        const char* model;
+        const char* modelName;
         glm::vec3 position;                 // start position of the object
         float yaw, size, speed, turnSpeed;  // direction, size and movement of the object
     } objectRows[] = {
@@ -49,11 +49,11 @@ void PlaneReality::AddDriftingObjects() {
         {Models::Environment, "DreamClock", {15, -6, -6}, 190, 1.1f, 0.14f, 6},
     };
     for (const auto& row : objectRows) {
-        Object& child = object.AddChild(row.model);
+        Object& child = object.AddChild(row.modelName);
         auto& transform = child.Add<Transform>(row.position);
         transform.SetYaw(row.yaw);
         transform.scale = glm::vec3(row.size);
-        child.Add<ModelRenderer>(app.Get<Models>().Get(row.group, row.model)).kind =
+        child.Add<ModelRenderer>(app.Get<Models>().Get(row.group, row.modelName)).kind =
             ModelInstance::Backdrop;
         driftingObjects.push_back({transform, row.position.y, row.speed, row.turnSpeed});
     }
