@@ -64,7 +64,7 @@ std::span<const records::Field> FieldsOf() {
         return Request::Fields();
 }
 
-struct Endpoint {
+struct Endpoint {  // a kind of request that the server accepts: its path, rules and handler
     std::string_view path;
     std::span<const records::Field> (*getFormFields)();  // returns the fields of the request's form
     bool allowsAnonymous;  // clients can send the request without signing in

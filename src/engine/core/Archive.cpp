@@ -11,7 +11,7 @@
 
 #include "engine/core/Files.h"
 
-// File format: `magic`, an ArchiveHeader, the list of assets (an EntryHeader and a name for each),
+// File format: `magic`, an ArchiveHeader, the list of assets (a header and a name for each),
 // then the content of all assets.
 static constexpr std::string_view magic = "ASSETS02";
 

@@ -13,9 +13,8 @@ struct ColourShades {
 };
 
 struct PictureLayer {
-    // What the layer shows: the name of an icon or of a shape from the file, "box", "oval", "@NAME"
-    // for another picture, or SVG code.
-    std::string layerContent;
+    // The shapes are "box", "oval" and those in the file. "@NAME" stands for another picture.
+    std::string layerContent;  // name of an icon, a shape or another picture, or SVG code
     std::string colour;  // name of the colour; empty if the layer shows another picture or SVG code
     std::vector<float> layerNumbers;  // x, y, width, height, corner radius, as far as given
     std::map<std::string, float> layerOptions;  // by name, such as "turn"

@@ -49,7 +49,7 @@ public:
 
 private:
     Property<float> height;
-    bool hasManualHeight = false;  // `height` is that of a screen's own panel, not of the keyboard
+    bool hasManualHeight = false;  // a screen's own panel has set the height, not the keyboard
 };
 
 class GSubjects {  // events and values that connect independent parts of a client

@@ -31,7 +31,7 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
 
 struct EquippedAndOtherItems {
-    std::vector<LookItem> itemLook;                                // items that are not equipped
+    std::vector<LookItem> itemLook;                                // items owned but not equipped
     std::array<std::optional<LookItem>, itemSlotCount> equipLook;  // equipped items by slot
 };
 // Splits items into those that a loadout has equipped and all others.

@@ -136,10 +136,12 @@ struct StoryData {  // a run whose rooms are always the same
 // For enemies, `level` is the level of the map, for items that of the player.
 struct GrowthData {  // factors for the strength of enemies and items at one level
     std::int32_t level = 0;
-    float growthMonsterAttack = 0, growthMonsterHP = 0;  // for enemies
-    float growthBossAttack = 0, growthBossHP = 0;        // for bosses
-    float growthPurple = 0;                              // for the attributes of epic items
-    float growthOrange = 0;                              // for the attributes of legendary items
+    float growthMonsterAttack = 0;  // factor for the attack of ordinary enemies at this level
+    float growthMonsterHP = 0;      // factor for the health of ordinary enemies at this level
+    float growthBossAttack = 0;     // factor for the attack of bosses at this level
+    float growthBossHP = 0;         // factor for the health of bosses at this level
+    float growthPurple = 0;         // factor for the attributes of epic items at this level
+    float growthOrange = 0;         // factor for the attributes of legendary items at this level
     RECORD(GrowthData, level, growthMonsterAttack, growthMonsterHP, growthBossAttack, growthBossHP,
            growthPurple, growthOrange)
 };

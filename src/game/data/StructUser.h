@@ -7,10 +7,10 @@
 
 struct LookItem {  // an item of equipment or a gem that a player has
     std::int32_t id = 0;
-    std::int32_t count = 0;   // copies of the item; for gems: fragments that loadout A does not use
-    std::int32_t countB = 0;  // gem fragments that loadout B does not use; 100 are one gem
-    std::int32_t countC = 0;  // gem fragments that loadout C does not use; 100 are one gem
-    std::int32_t countD = 0;  // gem fragments that loadout D does not use; 100 are one gem
+    std::int32_t count = 0;   // copies of the item; for gems: unused fragments in loadout A
+    std::int32_t countB = 0;  // unused gem fragments in loadout B (equipment set); 100 make a gem
+    std::int32_t countC = 0;  // unused gem fragments in loadout C (equipment set); 100 make a gem
+    std::int32_t countD = 0;  // unused gem fragments in loadout D (equipment set); 100 make a gem
     ItemType typeItem{};
     std::int32_t quality = 0;              // 0 until FillInQuality has set it
     std::int32_t set = 0;                  // number of the item's suit, for sorting
@@ -78,7 +78,7 @@ struct StructUser : WeakRefTarget {
     StructAvatar avatar;  // hair, eyes and skin of the player's figure
 
     EquipLook equipLook;                       // equipped items
-    Property<std::vector<LookItem>> itemLook;  // items that are not equipped
+    Property<std::vector<LookItem>> itemLook;  // items that the player owns but has not equipped
 
     Property<std::optional<Guild>> guild;
     RelationshipType relationship{};

@@ -54,10 +54,10 @@ struct StructItem {  // an item of equipment that a player has
 
 struct GemItem {  // the player's fragments of one kind of gem
     std::int32_t gemId = 0;
-    std::int32_t count = 0;   // gem fragments that loadout A does not use; 100 are one gem
-    std::int32_t countB = 0;  // gem fragments that loadout B does not use; 100 are one gem
-    std::int32_t countC = 0;  // gem fragments that loadout C does not use; 100 are one gem
-    std::int32_t countD = 0;  // gem fragments that loadout D does not use; 100 are one gem
+    std::int32_t count = 0;   // unused gem fragments in loadout A (equipment set); 100 make a gem
+    std::int32_t countB = 0;  // unused gem fragments in loadout B (equipment set); 100 make a gem
+    std::int32_t countC = 0;  // unused gem fragments in loadout C (equipment set); 100 make a gem
+    std::int32_t countD = 0;  // unused gem fragments in loadout D (equipment set); 100 make a gem
     RECORD(GemItem, gemId, count, countB, countC, countD)
     bool operator==(const GemItem&) const = default;
 };
@@ -111,9 +111,9 @@ struct StructInfos {                       // a battle as the game server descri
     std::int32_t room = 0;                 // id of the battle, which the game server calls a room
     std::int32_t star = 0;                 // star dust for a win
     std::int32_t medal = 0;                // medals for a win
-    std::int32_t task = 0;                 // wins that are credited towards a chest
-    std::int32_t factor = 0;               // not used; the game server always sends 1
-    std::int32_t mode = 0;                 // the TeamPlayMode
-    std::string secret;  // authenticates the requesting player at the battle server
+    std::int32_t task = 0;    // wins that a victory counts as; players get chests for wins
+    std::int32_t factor = 0;  // not used; the game server always sends 1
+    std::int32_t mode = 0;    // kind of battle, see TeamPlayMode
+    std::string secret;       // authenticates the requesting player at the battle server
     RECORD(StructInfos, P1, P2, pvpBoss, seed, room, star, medal, task, factor, mode, secret)
 };

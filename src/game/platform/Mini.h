@@ -32,7 +32,7 @@ public:
     void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
 
     struct ShareTeamPlayParams {             // parameters of a link that invites to a team
-        std::optional<std::string> Action;   // "create" if there is no team to join yet
+        std::optional<std::string> Action;   // "create" if the link does not lead to a team
         std::optional<std::string> Invitor;  // user id of the player who sent the link
         std::optional<std::string> RoomId;   // id of the invitation, which the link calls a room
         std::optional<std::string> Mode;     // "friendsVs" for a snowball fight

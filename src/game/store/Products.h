@@ -22,7 +22,8 @@ const IapProduct* GetIapProductByPackId(std::int32_t packId);
 
 constexpr std::int32_t idSeasonCard = 7;
 
-// How requests from mini games identify a product.
+// Identifies a product in requests of the mini game, the edition that runs inside another app. It
+// replaces the product's ID there.
 struct MiniGameProduct {
     std::int32_t type = 0;   // kind of product, such as moon dust or a pack
     std::int32_t index = 0;  // which product of this kind

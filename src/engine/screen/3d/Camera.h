@@ -15,8 +15,7 @@ struct Camera {
     glm::vec3 ToScreenPoint(glm::vec3 worldPoint, glm::ivec2 screenSize) const;
 };
 
-// The sky, light, fog and water of a scene.
-struct Atmosphere {
+struct Atmosphere {  // the sky, light, fog and water of a scene
     glm::vec3 skyBottomColour{0.55f, 0.8f, 0.9f}, skyTopColour{0.8f, 0.95f, 1};
     glm::vec3 lightColour{1.08f, 1.02f, 0.92f};    // colour factor where the sun shines
     glm::vec3 shadeColour{0.62f, 0.62f, 0.86f};    // colour factor in the shade

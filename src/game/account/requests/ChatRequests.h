@@ -28,7 +28,7 @@ struct TextElem {         // content of a text message
 struct CustomElem {           // content of an invitation to a team
     std::string data;         // always "invite"
     std::string description;  // not a description, but the id of the invitation
-    std::string extension;    // the TeamPlayMode
+    std::string extension;    // kind of battle to play, as a number: see TeamPlayMode
     RECORD(CustomElem, data, description, extension)
     bool operator==(const CustomElem&) const = default;
 };

@@ -10,7 +10,7 @@ struct MatchPlayer {  // a player who searches for a companion
     std::int32_t level = 0;    // level of the player
     std::int32_t city = 0;     // code of the city
     std::int32_t version = 0;  // version of the app
-    std::int32_t mode = 0;     // the TeamPlayMode, for teams only
+    std::int32_t mode = 0;     // kind of battle, see TeamPlayMode; for teams only
     RECORD(MatchPlayer, userId, gender, level, city, version, mode)
 };
 
@@ -93,8 +93,8 @@ struct TeamStartRequest {  // sends the ticket for the team's battle to the frie
     using Data = JoinData;
     bool isP1 = false;          // whether this player has created the team
     std::string idInvite;       // id of the team's invitation
-    std::string ticketId;       // id of the ticket
-    std::int32_t playMode = 0;  // the TeamPlayMode
+    std::string ticketId;       // id of the team's search for a battle
+    std::int32_t playMode = 0;  // kind of battle, see TeamPlayMode
     std::int32_t version = 0;   // version of the app
     RECORD(TeamStartRequest, isP1, idInvite, ticketId, playMode, version)
 };

@@ -31,7 +31,7 @@ struct Notice {  // an event that the game server reports, or an invitation from
     std::string data;             // depends on `key`; for an invitation, this is its ID
     std::int32_t fromUserId = 0;  // the player who sends an invitation; 0 for other notices
     std::string fromName;         // nickname of the player who sends an invitation
-    std::string extension;        // the TeamPlayMode of an invitation
+    std::string extension;        // for an invitation: kind of battle, see TeamPlayMode
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)
 };
 
@@ -64,7 +64,7 @@ struct SendCustomMessageRequest {  // invites a friend to a team by a chat messa
     using Data = NoData;
     std::string data;         // always "invite"
     std::string description;  // not a description, but the id of the invitation
-    std::string extension;    // the TeamPlayMode
+    std::string extension;    // kind of battle to play, as a number: see TeamPlayMode
     std::int32_t toUserId = 0;
     std::string clientMsgID;  // id of the message in the chat
     RECORD(SendCustomMessageRequest, data, description, extension, toUserId, clientMsgID)

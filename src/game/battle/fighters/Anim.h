@@ -41,9 +41,8 @@ public:
     // Selects the walking animation. Some treasures change how the player looks and walks; `style`
     // is the id of such a treasure.
     void Shape(int style);
-    // Selects the emote that Play() shows.
-    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
-    void Play(bool isPlaying);  // each call with true restarts the emote
+    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }  // selects an emote
+    void Play(bool isPlaying);  // shows or ends the emote; true also restarts it
     // For story chapters in which a player wakes up in bed:
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }

@@ -54,7 +54,7 @@ private:
 
     Character& character;
     BuffNetworkData buffList;
-    // Times of the next burn, the next loss of poison and the end of petrification.
+    // Times of the next burn, the next decrease of the poison and the end of petrification.
     double nextBurnAt = 0, nextPoisonLossAt = 0, petrificationEndsAt = 0;
     double petrificationImmuneUntil = 0;  // time until which the fighter cannot be petrified again
     bool isPetrified = false, shouldReportStoneImmunity = false;

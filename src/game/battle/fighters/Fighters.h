@@ -37,7 +37,7 @@ public:
     Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
-    bool HasLiveEnemy() const;  // also true while `isEnemyAboutToSpawn` is set
+    bool HasLiveEnemy() const;  // a console command can make this true without enemies
 
     WeakRef<Level> level;        // the current room; the old one while players are leaving it
     int builtPassIndex = 0;      // index of this room in the run

@@ -45,7 +45,7 @@ public:
     }
 
 private:
-    std::array<glm::vec2, 84> recentPositions{};
+    std::array<glm::vec2, 84> recentPositions{};  // x and z, 12 per second
     std::size_t nextPositionIndex = 0;
     std::size_t count = 0;  // number of stored positions
 };

@@ -18,7 +18,7 @@ public:
     void Update() override;
 
     NetVariable<MPNetworkData> mpState{*this};  // rage points, 0 to 100
-    NetVariable<bool> isRaging{*this};
+    NetVariable<bool> isRaging{*this};  // whether the bonus of the full rage meter is active
 
 private:
     void StartRage();

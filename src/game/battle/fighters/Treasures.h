@@ -48,7 +48,7 @@ enum class TreasureTrigger {
 struct AttackContext {
     bool isBehindTarget = false;  // the attacker is behind the target
     bool isTargetAtFullHealth = false;
-    bool isRaging = false;
+    bool isRaging = false;  // the attacker has the bonus of a full rage meter
 };
 
 // Describes the event to the effects of treasures, which can change some of the values.
@@ -69,9 +69,9 @@ struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
     double walkDistance = 0;      // units that the player has walked
-    // Treasures can store a number each, such as a counter or a time: pairs of the treasure's id
-    // and its number. The effects of the treasure define what the number means.
-    std::vector<std::pair<std::int32_t, double>> notes;
+    // Each treasure can store one number, such as a counter or a time. The effects of the treasure
+    // define what the number means.
+    std::vector<std::pair<std::int32_t, double>> notes;  // ids of treasures with their numbers
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     // Return or change the number that a treasure stores in `notes`; 0 if there is none.

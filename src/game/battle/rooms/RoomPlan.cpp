@@ -48,7 +48,7 @@ namespace {
 // The model that a cell code stands for, if the code means the same in every room of a map.
 struct NamedPiece {
     int map;            // number of the map on which the cell code has this meaning
-    int code;           // cell code of the piece
+    int code;           // number that stands for the model in the grid of a room
     const char* name;   // name of the model
     int rowOffset = 0;  // number of rows by which the piece is moved
     float yaw = 0;      // direction of the piece

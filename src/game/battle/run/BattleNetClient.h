@@ -25,7 +25,8 @@ public:
         JoiningBattle,
         // Second and last attempt to connect, behind a loading overlay.
         RetryingJoin,
-        // Connected, or the result is shown and no connection is needed. No overlay.
+        // The client is connected, or shows the result of the battle and needs no connection any
+        // more. There is no loading overlay.
         JoinedBattle,
         // One attempt after the connection was lost or the player has tapped "reconnect", behind a
         // loading overlay.

@@ -78,8 +78,7 @@ public:
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
-    // Players see a countdown during these last seconds before timeServerLife.
-    static constexpr double timeServerLifeCountDown = 120;
+    static constexpr double timeServerLifeCountDown = 120;  // seconds of countdown at the end
 
 private:
     int GetPlayerLevel(const StructUser& user) const;

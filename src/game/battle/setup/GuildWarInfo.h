@@ -33,8 +33,7 @@ struct GuildWarScore {          // the points of an attack
     bool operator==(const GuildWarScore&) const = default;
 };
 
-// What the player has achieved in an attack so far.
-struct GuildWarProgress {
+struct GuildWarProgress {         // what the player has achieved in an attack on a guild so far
     std::optional<int> defender;  // index of the current defender in the list
     float defenderHealth = 0;     // from 0 to 1
     // The attacker's health after the fight against each defender, from 0 to 1. Empty for defenders

@@ -15,6 +15,7 @@ public:
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
+    // `playerSetup` and `tables` decide which treasures the players can be offered.
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
               bool isServerOrHost);
 

@@ -14,9 +14,8 @@ struct WarSide {
 
 enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };  // result of one day's matchup
 
-// Two guilds that fight each other on a day. The server calls them A and B; here, the player's own
-// guild comes first.
-struct WarMatchup {
+// The server calls the guilds A and B; here, the player's own guild comes first.
+struct WarMatchup {  // two guilds that fight each other on a day, and the result
     WarSide ownSide, opponent;
     GuildSeasonResult result{};
 };

@@ -13,5 +13,5 @@ public:
 private:
     Task<> SaveWishedSuit();
 
-    LegendWishList* legendSuitTVC = nullptr;  // list of the legendary suits
+    LegendWishList* legendSuitTVC = nullptr;  // list from which the player chooses a suit
 };

@@ -58,8 +58,8 @@ private:
     Image* progressFill = nullptr;
     Label* progress = nullptr;  // collected and missing copies
     Label* result = nullptr;    // how the item has changed
-    // Panels with the attributes before and after a level-up. Empty if the level stays the same.
-    std::vector<Rect*> levelPanels;
-    double timeScale = 1;  // speed of the animation
+    // Empty if the level stays the same.
+    std::vector<Rect*> levelPanels;  // attributes before and after the item's level-up
+    double timeScale = 1;            // speed of the animation
     bool isAnimationDone = false;
 };

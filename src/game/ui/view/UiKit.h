@@ -35,7 +35,8 @@ public:
     TextStyle Font(int size, Color color = black, Align align = Align::Left,
                    bool bold = false) const;
 
-    static constexpr Color black{0.471f, 0.471f, 0.471f, 1}, blackLight{0.863f, 0.863f, 0.863f, 1};
+    static constexpr Color black{0.471f, 0.471f, 0.471f, 1};       // dark grey
+    static constexpr Color blackLight{0.863f, 0.863f, 0.863f, 1};  // light grey
     static constexpr Color blue{0.424f, 0.773f, 0.933f, 1}, blueLight{0.894f, 0.965f, 1, 1};
     static constexpr Color blueLightDeep{0.839f, 0.945f, 1, 1}, copper{0.784f, 0.525f, 0.525f, 1};
     static constexpr Color cyan{0.388f, 0.855f, 0.788f, 1};

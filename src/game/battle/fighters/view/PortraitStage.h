@@ -1,13 +1,13 @@
 #pragma once
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// Draws the figure of a player into a texture with a transparent background, so that menus can show
-// it. The texture is updated in each frame before the interface is drawn.
+// Menus use this to show a player. The texture has a transparent background and is updated in each
+// frame before the interface is drawn.
 //
 //     auto& portrait = holder.AddChild("portrait").Add<PortraitStage>(size);
 //     portrait.player.Show(user);
 //     image.texture = portrait.GetTexture();
-class PortraitStage final : public Component {
+class PortraitStage final : public Component {  // draws a player's figure into a texture
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 

@@ -30,7 +30,7 @@ private:
 
     BattleScene& scene;
     const GuildWarInfo guildWar;
-    GuildWarProgress progress;
+    GuildWarProgress progress;  // what the player has achieved in this attack
     WeakRef<Character> defender{};
     bool isOver = false;
 };

@@ -19,7 +19,7 @@ static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName
 }
 
 static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
-    static constexpr double interval = 10;  // seconds between two moonlights
+    static constexpr double interval = 10;  // seconds until moonlight can petrify enemies again
     const double now = treasures.app.loop.clock.time,
                  next = treasures.state.GetTreasureValue(SuitOfMoon);
     if (!treasures.fighter.fighters.readyToBattle || now < next) return;
