@@ -70,8 +70,7 @@ struct Hazard {
     // interval. If the interval is 0, it hits in each frame.
     float firstHitTime = 0, hitInterval = 0, lastHitTime = 0;
     float moveDistance = 0, moveDuration = 0;  // moves this far forward in `moveDuration` seconds
-    // The hazard starts to return to its start this many seconds after the cast; 0: never.
-    float moveBackStartTime = 0;
+    float moveBackStartTime = 0;  // seconds after the cast; 0: the hazard never moves back
     std::vector<HazardSound> sounds;
     std::string effect;     // visual effect while the hazard is active; default: the hazard's name
     std::string hitEffect;  // visual effect on the hazard's area when it hits

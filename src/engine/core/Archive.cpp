@@ -81,7 +81,7 @@ public:
 
 private:
     ByteView remainingBytes;
-    const std::filesystem::path& file;
+    const std::filesystem::path& file;  // path of the archive, for error messages
 };
 
 std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,

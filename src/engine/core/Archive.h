@@ -30,14 +30,14 @@ public:
 
     struct ArchiveEntry {
         std::string_view name;  // name of the file in the archive
-        ByteView bytes;
+        ByteView bytes;         // content of the file
         std::uint64_t checksum = 0;
         mutable bool isChecksumVerified = false;  // set once its checksum has been verified
     };
     const std::vector<ArchiveEntry>& Entries() const { return entries; }  // sorted by name
 
 private:
-    const std::filesystem::path file;
+    const std::filesystem::path file;  // path of the archive
     ByteView mappedFile;
     std::vector<ArchiveEntry> entries;
 };

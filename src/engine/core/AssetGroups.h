@@ -58,8 +58,8 @@ public:
 
 private:
     struct AssetGroup {
-        std::string_view name;  // name of the asset group
-        bool isNeededByServers = false;
+        std::string_view name;           // name of the asset group
+        bool isNeededByServers = false;  // false: only clients load this asset group
     };
     static const AssetGroup startupTextureGroups[], startupGroups[], mainSceneGroups[],
         battleSceneGroups[];
@@ -72,7 +72,7 @@ private:
                          std::string_view name) const;
     AssetBytes ReadAsset(std::string_view group, const std::string& assetName) const;
 
-    const std::filesystem::path folder;
+    const std::filesystem::path folder;  // contains the asset archives
     const bool isServer;
     const Logger& log;
     std::map<std::string, Archive, std::less<>> loadedABs;  // open asset archives by name

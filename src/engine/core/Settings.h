@@ -16,10 +16,10 @@ public:
     Settings();  // reads the settings files that belong to this program
     Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
-    // Returns false if the setting is empty. Features that need its value are then disabled.
-    bool Has(std::string_view name) const;
+    // Features that need the value of an empty setting are disabled.
+    bool Has(std::string_view name) const;  // returns false if the setting is empty
 
-    std::string GetText(std::string_view name) const;
+    std::string GetText(std::string_view name) const;  // value of the setting
     int GetNumber(std::string_view name) const;
     std::string GetUrl(std::string_view name) const;  // http or https, without a slash at the end
 

@@ -26,7 +26,7 @@ bool IsInvisibleCharacter(char32_t character);
 // characters, and marks that are only visible together with another character.
 bool IsBlank(std::string_view text);
 
-// Removes the parts of a player's name that are invisible or that our fonts lack: spaces at both
-// ends, tone marks, keycap frames, and emoji joiners that are not next to an emoji. Inside the
-// name, all kinds of wide spaces are replaced by the same one.
-std::string NormalizeName(std::string_view name);
+// Removes the parts of a name that are invisible or that our fonts lack: spaces at both ends, tone
+// marks, keycap frames, and emoji joiners that are not next to an emoji. Inside the name, all kinds
+// of wide spaces are replaced by the same one.
+std::string NormalizeName(std::string_view name);  // cleans up the name of a player or guild

@@ -141,7 +141,7 @@ private:
     void FlushSendBuffers();
     void HandleTransportEvent(const Net::TransportEvent& event);
     void DisconnectNextClient();  // disconnects one client that has a `disconnectReason`
-    void UpdateClientLags();
+    void UpdateClientLags();      // measures the delay of each client's messages
     void HandleClientLost(ClientId client, const Net::TransportEvent& event);
     void HandleServerLost(const Net::TransportEvent& event);
     PeerLink* FindLink(ClientId client);
@@ -186,7 +186,7 @@ private:
     // On a client: the time when a message was received (by the client's clock) minus the time when
     // it was sent (by the server's clock), in seconds, for the fastest message so far.
     std::optional<double> minClockOffset;
-    double extraLatency = 0;  // by how many seconds the current message is late
-    PendingSessionStart pendingSessionStart;
+    double extraLatency = 0;                  // by how many seconds the current message is late
+    PendingSessionStart pendingSessionStart;  // next session; starts when the current one has ended
     bool isSessionEnding = false;
 };

@@ -25,7 +25,7 @@ private:
     // Returns false if the bytes are invalid.
     virtual bool DeserializeFrom(Net::ByteView bytes, bool isUpdate) = 0;
 
-    virtual std::string ToText() const = 0;
+    virtual std::string ToText() const = 0;  // to describe differences between peers
 
     const NetComponent& component;
     NetObject& net;
@@ -90,5 +90,5 @@ private:
         return true;
     }
 
-    T value;
+    T value;  // current value of the network variable
 };

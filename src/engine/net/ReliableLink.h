@@ -13,8 +13,7 @@ struct ReliableLinkSettings {
     std::size_t maxMessageBytes = 256 << 10;  // longer messages from the other side close the link
     // If more data than this is waiting to be sent, the link is closed.
     std::size_t maxQueuedBytes = 1 << 20;
-    // Additional copies of each chunk that are sent while the link is lossy.
-    int redundantCopies = 2;
+    int redundantCopies = 2;  // additional copies of each chunk while datagrams are being lost
 };
 
 // Delivers messages between two peers reliably and in order. It converts messages to the content of
@@ -74,7 +73,7 @@ private:
     void PutChunk(double now, Bytes& datagram, MessageChunk& chunk, int redundantCopiesLeft);
     bool FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const;
     double ComputeRetransmitTimeout() const;
-    int GetRedundantCopyCount(double now) const {
+    int GetRedundantCopyCount(double now) const {  // of each chunk; 0 if no datagrams are lost
         return now < lossyConnectionUntil ? settings.redundantCopies : 0;
     }
 

@@ -76,7 +76,7 @@ public:
 
     // Adds a listener, which each client calls after the handler of this remote call. The files in
     // `view` folders use it to show what has happened.
-    void Listen(const WeakRefTarget& owner,
+    void Listen(const WeakRefTarget& owner,  // to this remote call
                 std::function<void(Args...)> listener) requires(allowedCaller ==
                                                                 AllowedCaller::Server) {
         callHandled.Listen(owner, std::move(listener));

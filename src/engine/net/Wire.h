@@ -26,7 +26,7 @@ void PutLengthPrefixedBytes(Bytes& out, ByteView block);  // writes the length, 
 // position and rotation change.
 void PutDelta(Bytes& out, ByteView baseline, ByteView current);
 
-// Reads untrusted data. Reading past the end returns zeros, and HasFailed() then returns true, so
+// Reads untrusted data. Reading past the end returns zeros. IsDataInvalid() then returns true, so
 // one check at the end is enough.
 class Reader {
 public:

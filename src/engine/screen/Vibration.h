@@ -16,7 +16,7 @@ public:
     bool IsEnabled() const { return isEnabled; }  // whether vibration is on
 
 private:
-    Storage& storage;
+    Storage& storage;            // values that are saved on this device
     bool isEnabled;              // the player's setting: whether vibration is on
     bool isInitialized = false;  // true after the first search for a vibration motor
     _SDL_Haptic* vibrationMotor = nullptr;

@@ -18,8 +18,8 @@ struct FingerEvent {
     // Cancelled: the system took the touch away from the game.
     enum Phase { Down, Move, Up, Cancelled };  // what a finger does on the screen
     int id;                                    // 0 to 9: a new finger gets the lowest free number
-    Phase phase;
-    glm::vec2 position;  // pixels from the bottom left corner of the screen
+    Phase phase;                               // what the finger has done
+    glm::vec2 position;                        // pixels from the bottom left corner of the screen
 };
 
 struct KeyEvent {

@@ -46,8 +46,7 @@ public:
     std::unique_ptr<Net::DatagramSocket> OpenSocket(std::uint16_t port);
 
 private:
-    // The path from one port to another, in this direction only.
-    struct NetworkPath {
+    struct NetworkPath {  // from one port to another, in this direction only
         bool isLosingDatagrams = false;
         double queueEmptyTime = 0;  // when all datagrams sent so far will have left the sender
     };

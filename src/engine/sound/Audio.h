@@ -28,13 +28,13 @@ public:
     void PlayShortDown(std::string_view name, UIType type) {  // plays it at half volume
         Play(name, true, type);
     }
-    void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
+    void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {  // like PlayShort
         Play(name, volumeDown, type);
     }
     void PlayMedium(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
     }
-    void PlayMediumNoDelay(std::string_view name, bool volumeDown, UIType type) {
+    void PlayMediumNoDelay(std::string_view name, bool volumeDown, UIType type) {  // as PlayMedium
         Play(name, volumeDown, type);
     }
 
@@ -42,10 +42,10 @@ public:
     // time.
     void PreloadSound(std::string_view name, UIType type) { Load(name, type); }
 
-    // These functions play an effect from the object's own sound source, which is destroyed
-    // together with the object. PlayMediumLoop repeats the effect, and stops all others of this
-    // source.
-    void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);
+    // These functions play an effect of medium length from the object's own sound source, which is
+    // destroyed together with the object. PlayMediumLoop repeats the effect, and stops all others
+    // of this source.
+    void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);  // mid-length
     void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
     // Fades out the object's sound source within half a second, unless it starts another effect
     // meanwhile.

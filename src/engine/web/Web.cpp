@@ -24,10 +24,9 @@ private:
     void AvoidStaleConnections();
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
-    // libcurl calls this before it sends the request, also if it tries to send it a second time.
-    static int AbortIfResent(void* transfer, char*, char*, int, int);
+    static int AbortIfResent(void* transfer, char*, char*, int, int);  // for libcurl
 
-    const WeakRef<Web> web;
+    const WeakRef<Web> web;  // sends the HTTP requests
     const SteadyClock::time_point sentAt = SteadyClock::now();
     const WebRequest request;
     CURL* const curlHandle = curl_easy_init();

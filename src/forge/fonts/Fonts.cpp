@@ -26,7 +26,7 @@ using Input = std::unique_ptr<hb_subset_input_t, Deleter<hb_subset_input_destroy
 using Set = std::unique_ptr<hb_set_t, Deleter<hb_set_destroy>>;
 
 // Adds all characters of a text to the set. Bytes that are invalid in the encoding are skipped,
-// `skipSize` bytes at a time.
+// `invalidBytesToSkip` bytes at a time.
 static void AddCharactersOfText(std::string text, const char* encoding, std::size_t skipSize,
                                 hb_set_t* characters) {
     iconv_t converter = iconv_open("UCS-4LE", encoding);

@@ -78,9 +78,8 @@ public:
     }
 
 private:
-    // Visits the cells of the grid whose x, y and z are at least `first`.
     template <class Do>
-    void ForEachCell(int first, Do visit) const {
+    void ForEachCell(int first, Do visit) const {  // x, y and z start at `first`
         for (int z = first; z + 1 < size.z; ++z)
             for (int y = first; y + 1 < size.y; ++y)
                 for (int x = first; x + 1 < size.x; ++x) visit(ivec3(x, y, z));

@@ -31,7 +31,7 @@ glm::vec3 ProjectOntoSurface(const DistanceField& field, glm::vec3 p);
 Mesh BuildSurfaceMesh(const DistanceField& field, glm::vec3 minCorner, glm::vec3 maxCorner,
                       float cellSize);
 // Returns the mesh of a Ball, Capsule or Box, without normals. The mesh starts as a cube, each side
-// of which is divided into `squares` rows of squares.
+// of which is divided into `squareRowsPerSide` rows of squares.
 Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int squares);
 // Returns the mesh of a Ring, TurnedShape, Plate or Rope, with normals.
 Mesh MakeSurfaceMesh(const PlacedPrimitive& placedPrimitive);

@@ -24,7 +24,8 @@ struct ThumbnailJob {
     std::vector<std::string> models;  // the first model wears the others, such as clothes
     // A name that ends with * stands for all models whose names differ only in the number at the
     // end. Those with numbers in this range get a picture.
-    int firstModelNumber = 0, lastModelNumber = 1000;
+    int firstModelNumber = 0;    // models whose names end with a lower number are left out
+    int lastModelNumber = 1000;  // models whose names end with a higher number are left out
     std::vector<std::string> hiddenLayers;  // names of the layers that are left out
     std::map<std::string, glm::vec3> layerTints;
     glm::vec3 rotation{0};           // rotation of the model in degrees

@@ -48,9 +48,8 @@ struct SoundEffect {
     // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
-    // The game plays several versions of a sound in turn. For each version: the semitones by which
-    // it is raised.
-    std::vector<double> versions = {0};
+    // The game plays several versions of a sound in turn.
+    std::vector<double> versions = {0};  // semitones by which each version of the sound is raised
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
     bool loops = false;   // true: the sound starts again when it has ended

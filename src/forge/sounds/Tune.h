@@ -30,7 +30,7 @@ struct Tune {                    // a piece of music, as defined in a text file
     };
 
     struct InstrumentPart {
-        std::string name;        // name of the part
+        std::string name;        // name of the part in the tune
         std::string instrument;  // name of the instrument that plays the part
         // The lowest key of the part's chords. In the part's melodies, the first note of the scale
         // is the lowest tonic (such as C in C major) that is not below this key.

@@ -238,9 +238,8 @@ private:
 
     const Tune& tune;
     TuneArrangement arrangement;
-    // Start of the next section in the track, in seconds. The first section starts after a short
-    // silence, because a loop start of 0 means that the track does not loop.
-    double currentTime = 0.04;
+    // The first section starts after a short silence.
+    double currentTime = 0.04;  // seconds; not 0, which would mean that the track has no loop
 };
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 struct DialogueCommand {
     std::string_view commandTarget;  // an NPC's id, or a part of the game such as "Story"
     std::string_view commandAction;  // what this NPC or part of the game does
-    std::size_t argumentCount = 0;
+    std::size_t argumentCount = 0;   // number of arguments of this dialogue command
 };
 constexpr DialogueCommand commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
                                         {"Story", "ReviveCat"},  {"Story", "CatMove"},

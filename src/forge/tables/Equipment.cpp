@@ -14,9 +14,8 @@ struct Attribute {
     std::string_view name;  // name of the attribute
     int attributeKey;       // number of the attribute in the tables
     double baseValue;       // value at level 1 of an item with the lowest quality
-    // If an item has a theme with this attribute's name, this is added to the attribute's
-    // multiplier.
-    double themeFactor = 1;
+    // Added to the attribute's multiplier if the item has a theme with the attribute's name.
+    double themeFactor = 1;  // a theme is a word such as "attack" in the item's line
 };
 constexpr Attribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
@@ -38,9 +37,9 @@ constexpr FixedAttributeBonus fixedBonuses[] = {{"heavy", 5, -0.1},
                                                 {"moon", 102, 1},
                                                 {"zero", 105, 1}};
 
-struct AttributeFactor {
+struct AttributeFactor {         // how much an item increases an attribute
     std::string_view attribute;  // name of the attribute
-    double attributeMultiplier;
+    double attributeMultiplier;  // multiplies the attribute's base value for an item
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
@@ -108,15 +107,14 @@ constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 
 struct EquipmentItem {
     const TableSourceLine& line;
     const EquipmentKind& kind;
-    int quality = 0;           // 1 plain, 2 rare, 3 epic, 4 legendary
-    int suitSortPosition = 0;  // position of the item's suit in sorted lists
-    std::vector<AttributeFactor> attributeFactors;
+    int quality = 0;                                // 1 plain, 2 rare, 3 epic, 4 legendary
+    int suitSortPosition = 0;                       // position of the item's suit in sorted lists
+    std::vector<AttributeFactor> attributeFactors;  // how much the item increases each attribute
     std::vector<FixedAttributeBonus> fixedBonuses;
     std::string weaponType = "NONE";
-    std::string slashColour = "0";  // colour of the weapon's slash, RRGGBB
-    std::string headType = "HIDE";  // HeadType: how much of the face this head item shows
-    // TopType: when the item for the legs is visible together with this top. Normal: always.
-    std::string topType = "Normal";
+    std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
+    std::string headType = "HIDE";   // HeadType: how much of the face this head item shows
+    std::string topType = "Normal";  // when trousers are visible with this top; Normal: always
 
     AttributeValues GetAttributesAtLevel(int level) const;
     void AddRowsTo(TableWriter& table) const;

@@ -95,10 +95,11 @@ public:
     }
     // Returns true if no mutation is being sent or waiting to be sent. The queue may still contain
     // a single one that has timed out, until the client knows whether it was executed.
-    bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
+    bool HasNonePending() const {  // no change of the account is being sent
+        return HasNoRequestInFlight() && pendingMutations.size() <= 1;
+    }
     bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
-    // Like IsSynced, but also checks the data that was added by AddDataToReload.
-    bool IsFullySynced() const;
+    bool IsFullySynced() const;  // like IsSynced, but also checks the data added by AddDataToReload
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
     // ExecuteOptimistic that are not confirmed yet remain visible.

@@ -61,7 +61,7 @@ inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会�
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
 // What the popup with friends shows: a list of players, the ways to invite somebody, or both.
-enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
+enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };  // friends popup
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
 
@@ -140,8 +140,8 @@ public:
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
     // Loads the friend who has accepted this player's invitation.
-    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
-    void InviteQuit(bool isP1, std::string idInvite);  // leaves the team
+    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);  // loads who accepted
+    void InviteQuit(bool isP1, std::string idInvite);                        // leaves the team
 
     // Report the result of a battle that the player has fought alone. The reports are signed.
     Task<Response<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
@@ -162,7 +162,7 @@ private:
 
     template <class T>
     struct ResponseBody {
-        T data{};
+        T data{};  // content of the server's response
         RECORD(ResponseBody, data)
     };
 

@@ -196,7 +196,7 @@ private:
     float progress = 0;        // part of its life that is over, from 0 to 1
     float direction = 0;       // horizontal direction in which it flies, in radians
     float speed = 0;           // speed at which it flies
-    bool isPermanent = false;  // never disappears; changes between first and last look
+    bool isPermanent = false;  // the particle never disappears; its look pulses
 };
 
 }  // namespace

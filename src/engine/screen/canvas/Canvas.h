@@ -12,9 +12,9 @@ class Canvas : public WeakRefTarget {
 public:
     explicit Canvas(App& app);
 
-    // Draws a frame: first emits drawingBackground, then draws the interface over what the
-    // listeners have drawn. Afterwards depth test and culling are off and blending is on.
-    void Draw();
+    // First emits drawingBackground, then draws the interface over what the listeners have drawn.
+    // Afterwards depth test and culling are off and blending is on.
+    void Draw();                          // draws a frame: 3D scenes and the interface
     Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: the window's size
 
     // Returns the topmost element that accepts touches at this point of the screen, or null.
@@ -39,7 +39,7 @@ public:
     // for example to tap "send". The text field has then inserted it without waiting for the input
     // method. Some input methods send the same text again later, even to the next text field, which
     // then ignores it.
-    std::string textCommittedByTouch;
+    std::string textCommittedByTouch;       // ignored if it is received again
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 

@@ -40,7 +40,7 @@ public:
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override;
-    // Returns true if too many fingers touched the screen.
+    // Returns true if too many fingers touched the screen or the gesture was cancelled.
     bool HasFailed() const { return state == State::Failed; }
 
 private:

@@ -36,7 +36,7 @@ public:
     void DeleteUnusedTextures();  // deletes unused textures; call it after each frame
 
 private:
-    struct PictureInfo {
+    struct PictureInfo {        // number, source and size of an image
         std::uint32_t id = 0;   // number of the image
         std::string assetName;  // empty if the image was added with Add or is missing
         glm::ivec2 size{0};     // width and height of the image in pixels

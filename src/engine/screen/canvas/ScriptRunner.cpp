@@ -261,8 +261,8 @@ struct ElementLine {                 // a visible element, as the script command
     std::vector<std::int32_t> rect;  // left, top, width, height
     std::string text;                // text that the element shows
     float alpha = 0;                 // opacity of the element
-    // x and y of a point where a tap clicks this element. Empty if it is covered or not clickable.
-    std::vector<std::int32_t> press;
+    // Empty if the element is covered or not clickable.
+    std::vector<std::int32_t> press;  // x and y of a point where a tap clicks the element
     RECORD(ElementLine, path, rect, text, alpha, press)
 };
 

@@ -37,7 +37,7 @@ public:
 
     // Runs the console command that follows the word `do` in a script. Throws an exception if the
     // command fails.
-    std::function<Task<>(std::string command)> runConsoleCommand;
+    std::function<Task<>(std::string command)> runConsoleCommand;  // in the game's console
 
     // Call this after the window was closed. Returns true if a step of the script has failed, or if
     // the script had not ended yet.
@@ -62,7 +62,7 @@ private:
     Task<> TakeScreenshot(std::string file);
     Task<> DumpElements(std::string file);
     Task<> PrintText(std::string text);
-    Task<> RunConsoleCommand(std::string command);
+    Task<> RunConsoleCommand(std::string command);  // runs it in the game's own console
     void PressKey(int key);
     Task<> PressBackKey(std::string);
     Task<> PressEnterKey(std::string);

@@ -35,7 +35,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
         // The text that arrives next was typed with this key. It must be inserted even if it equals
-        // `textCommittedByTouch`, which the input method may send again.
+        // `unfinishedTextInsertedOnTouch`, which the input method may send again.
         textCommittedByTouch.clear();
         HandleKey(press);
     });

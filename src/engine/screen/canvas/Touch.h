@@ -44,7 +44,7 @@ private:
 // destroyed.
 class TouchLayer : public WeakRefTarget {
 public:
-    explicit TouchLayer(App& app) : app(app) {}
+    explicit TouchLayer(App& app) : app(app) {}  // a dialog or menu over the screen
     ~TouchLayer() { Close(); }
 
     // `onBack` is called when the player presses the back key while this layer is the topmost one.
