@@ -25,7 +25,7 @@ public:
     Property<int> readAchievementCount;
 
 private:
-    const Data& data;
+    const Data& data;  // the signed-in player's data, including the achievements
 };
 
 // Detects new achievements of the signed-in player, and emits each of them once. It exists as long

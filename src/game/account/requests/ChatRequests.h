@@ -68,8 +68,8 @@ struct Conversation {
     bool isPinned = false;
     // 0 if the chat is not run by the game server, but by the host app in which the game runs.
     std::int64_t moved = 0;  // number of the last change that moved the conversation to the top
-    // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
-    bool isDeleted = false;
+    // If this is true, only `conversationID` and `moved` are set.
+    bool isDeleted = false;  // whether the player has deleted the conversation
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
            unreadCount, latestMsg, latestMsgSendTime, isPinned, moved, isDeleted)
     bool operator==(const Conversation&) const = default;

@@ -120,7 +120,8 @@ struct GuildGiftRequest {  // claims a daily gift for members of a guild
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
     std::int32_t guildId = 0;
-    std::int32_t equipVersion = 5, maxVersion = 3;  // protocol versions, constant
+    std::int32_t equipVersion = 5;  // constant, ignored by the game server
+    std::int32_t maxVersion = 3;    // constant, ignored by the game server
     RECORD(GuildGiftRequest, guildId, equipVersion, maxVersion)
 };
 using GuildGiftFreeRequest = GuildGiftRequest<"/api/guild/gift/free">;

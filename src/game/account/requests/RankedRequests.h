@@ -132,7 +132,7 @@ struct SeasonalRankRewardReceiveRequest {  // claims a legendary item for ranked
     std::int32_t itemId = 0;      // id of the item that the player has chosen
     std::int32_t itemType = 0;    // type of the item
     std::int32_t battle = 0;      // number of duels that this reward requires
-    std::int32_t maxVersion = 3;  // protocol version, constant
+    std::int32_t maxVersion = 3;  // constant, ignored by the game server
     RECORD(SeasonalRankRewardReceiveRequest, itemId, itemType, battle, maxVersion)
 };
 
@@ -156,8 +156,8 @@ struct PvpRecordUnreadData {  // news about fights against the boss with this pl
 
 using GetPvpRecordsUnreadCountRequest = EmptyRequest<"/api/pvp/record/unread", PvpRecordUnreadData>;
 
-// Chooses the treasures for the boss with this player's equipment, against which others fight.
-struct UpdateEnhanceTreasuresRequest {
+// Other players fight against this boss.
+struct UpdateEnhanceTreasuresRequest {  // sets treasures for the boss with this player's equipment
     static constexpr std::string_view path = "/api/pvp/treasures/update";
     using Data = NoData;
     std::vector<TreasureItem> treasures;

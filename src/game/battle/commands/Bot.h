@@ -24,15 +24,14 @@ public:
     // The bot plays by itself while `joystickOverride` is zero: it fights, revives the companion,
     // picks treasures and goes through doors.
     bool isAutoPlaying = false;
-    // Whether a person watches. The bot then waits for a moment before it picks a treasure, and
-    // buys nothing.
+    // If this is true, the bot waits for a moment before it picks a treasure, and buys nothing.
     bool hasSpectator = false;
     // the NPC or chest to walk to; null when the player has arrived
     WeakRef<const Transform> walkTarget;
 
-    // How well the bot plays: fraction of attacks that it does not notice, and fraction of time in
-    // which it walks around the enemy instead of attacking.
-    float ignoredThreatFraction = 0, wanderTimeFraction = 0;
+    // These make the bot play worse.
+    float ignoredThreatFraction = 0;  // fraction of the enemies' attacks
+    float wanderTimeFraction = 0;     // for this part of the time it walks instead of attacking
     // after each hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 

@@ -25,8 +25,8 @@ struct BattlePeers {
 
 struct CommandResult {
     std::string text;  // the text to print
-    // empty if the command is finished; otherwise the next command waits until it returns true
-    std::function<bool()> isDone;
+    // empty if the command is already finished
+    std::function<bool()> isDone;  // the next command waits until this returns true
 };
 CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line);
 

@@ -8,7 +8,6 @@ class Player;
 // The areas that attacks hit or are about to hit, as far as players see them marked on the screen.
 class ThreatMap {
 public:
-    // `ignoredThreatFraction`: fraction of the attacks that the bot does not notice
     ThreatMap(const Player& me, float ignoredThreatFraction);
 
     // Returns the direction in which the player should escape now, or zero if that is not necessary

@@ -16,9 +16,8 @@ public:
 private:
     Transform& transform;
     double homingStartedAt = 0;  // when the loot started to fly to the player; 0 before that
-    // In each frame, the loot flies this fraction of the remaining distance to the player. The
-    // fraction increases later.
-    float initialHomingFraction;
+    // The fraction increases later.
+    float initialHomingFraction;  // part of the remaining distance to the player, flown per frame
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the

@@ -20,11 +20,10 @@
 using enum AttackType;
 using enum ProjectileId;
 
-// The skill for each attack type, and the projectile if the boss has a staff.
-struct BossAttackData {
+struct BossAttackData {  // one attack by the boss that has a player's equipment
     AttackType type{};
-    std::string_view skill;  // name of the boss's skill
-    ProjectileId projectile{};
+    std::string_view skill;     // name of the boss's skill
+    ProjectileId projectile{};  // only used if the boss has a staff
 };
 static constexpr BossAttackData bossAttacks[] = {
     {ENEMYNORMAL, "Normal"},

@@ -12,7 +12,7 @@ void TurnSnakeToLookAround(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
 // The PlayerBoss (a boss with a real player's equipment) shoots projectiles with its staff.
 void ShootWithStaff(const ClipEventContext& context);
-// The weapon of the PlayerBoss hits. This triggers some of its treasures.
+// Called when the PlayerBoss swings its weapon, even if it hits nobody.
 void OnBossAttackLands(const ClipEventContext& context);
 // arguments PLACE SECONDS: teleports the enemy after this time
 void TeleportEnemy(const ClipEventContext& context);

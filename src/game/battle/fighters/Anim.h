@@ -24,9 +24,8 @@ public:
     void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
     void Death(bool isDead);                   // starts or ends the death animation of an enemy
     void Mount(int type) { Set("mount", static_cast<float>(type)); }  // selects riding animations
-    // Returns whether an interrupted attack is fading out. Its clip still sends events, which must
-    // be ignored.
-    bool IsInterruptedTransition() const;
+    // The clip of such an attack still sends events, which must be ignored.
+    bool IsInterruptedTransition() const;  // whether an interrupted attack animation is fading out
 
     // For players and the player boss, which attacks like a player:
     void Attack(bool isAttacking);  // each call with true restarts the clip
@@ -38,11 +37,11 @@ public:
     Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }  // speed of attack animations
-    // Selects the walking animation. Some treasures change how the player looks and walks; `style`
-    // is the id of such a treasure.
-    void Shape(int style);
-    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }  // selects an emote
-    void Play(bool isPlaying);  // shows or ends the emote; true also restarts it
+    // Some treasures change how the player looks and walks; `style` is the id of such a treasure.
+    void Shape(int style);  // selects the walking animation
+    // Selects the emote that Play() shows.
+    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
+    void Play(bool isPlaying);  // each call with true restarts the emote
     // For story chapters in which a player wakes up in bed:
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }

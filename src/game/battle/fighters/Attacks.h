@@ -38,8 +38,8 @@ private:
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
-    // Starts an attack after its type was chosen, such as normal or critical.
-    void FinalAttack(NetId target, AttackType type);
+    // Called after the type was chosen, such as normal or critical.
+    void FinalAttack(NetId target, AttackType type);  // starts an attack
     void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);
@@ -70,9 +70,9 @@ private:
     // Random number from 1 to 100 that decides whether the next attack is critical. It is kept
     // until an attack has been carried out: an interrupted attack is repeated with the same number.
     std::optional<int> criticalRoll;
-    // On the server: attacks with the random number `criticalRoll` are only accepted from this time
-    // on. As each attack needs a new number, players cannot attack faster than their weapon allows.
-    double criticalRollValidFrom = 0;
+    // Only on the server. As each attack needs a new random number, players cannot attack faster
+    // than their weapon allows.
+    double criticalRollValidFrom = 0;      // earliest time for an attack with `criticalRoll`
     double nextCriticalRollValidFrom = 0;  // earliest time for the next random number
 
     // Critical chance now and before its last change, which the player's client may not know yet.

@@ -21,9 +21,9 @@ public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // Starts a gesture on the player's own client. Returns false if that is not possible now.
-    // Gestures with toys are only checked: if the result is true, ToyNet starts them.
-    bool CheckClient(EmoteType gesture);
+    // Called on the player's own client. Returns false if the gesture is not possible now. Gestures
+    // with toys are only checked: if the result is true, ToyNet starts them.
+    bool CheckClient(EmoteType gesture);  // starts a gesture if possible
 
     // Only for clients. These functions show the change on this client, and do not notify others.
     void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);  // starts a gesture

@@ -19,7 +19,7 @@ class Fighters final : public Component {
 public:
     explicit Fighters(Object& object);
 
-    BattleData& data;
+    BattleData& data;     // the players, the map and the current state of the battle
     NetRandom netRandom;  // random numbers that are the same on all peers
     const Role role;      // role of this peer; does not change during a battle
 

@@ -4,8 +4,8 @@
 
 class Player;
 
-// The goods that a player can take in one room. A player who reconnects gets the same state back.
-struct GoodsState {
+// A player who reconnects gets the same state back.
+struct GoodsState {  // the treasures and gifts that a player can take in one room of a battle
     std::int32_t pass = -1;          // index of the room in the run
     std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
     // Each gift can be received once in a battle.

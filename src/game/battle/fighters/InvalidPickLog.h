@@ -2,9 +2,9 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// Logs when a client requests a treasure that it was not offered. Logs at most one message per
-// minute, because a faulty client could send such requests all the time.
-struct InvalidPickLog {
+// Logs at most one message per minute, because a faulty client could send such requests all the
+// time.
+struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
     static void LogInvalidPickOnceAMinute(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();

@@ -50,9 +50,9 @@ private:
     std::size_t count = 0;  // number of stored positions
 };
 
-// Limits how far a player can walk, based on the time since their last reported position. After an
-// interruption they may cover a long distance at once, but time spent standing cannot be saved up.
-class WalkTimeLimiter {
+// The limit is based on the time since the last reported position. After an interruption, players
+// may cover a long distance at once, but time spent standing cannot be saved up.
+class WalkTimeLimiter {  // stops manipulated clients from moving their player too fast
 public:
     // Called when a client reports a movement that takes `seconds` of walking. Returns for how many
     // of these seconds the player can really have walked since the previous movement. This time is
@@ -69,7 +69,7 @@ private:
     // Network delay that is tolerated in addition to `lag`, because it is normal on bad
     // connections.
     static constexpr double toleratedDelaySeconds = 1;
-    // The movements so far have used up the walking time until this moment.
+    // The next movement cannot have started before this time.
     double walkTimeUsedUntil = -toleratedDelaySeconds;
 };
 

@@ -4,9 +4,8 @@
 // A connection that is interrupted constantly, or at every hit, is no excuse.
 class OutageTracker {
 public:
-    // Detects whether the connection is interrupted. Call this each frame. `lag`: seconds by which
-    // the client's messages are currently late.
-    void Update(double lag, double now, double elapsed);
+    // Call this each frame. `lag`: seconds by which the client's messages are currently late.
+    void Update(double lag, double now, double elapsed);  // detects connection outages
 
     // Returns whether an interruption explains why the client has not reported the hit at `hitAt`.
     bool ExcusesMissingHitReport(double hitAt, double now);
@@ -16,9 +15,7 @@ private:
         0;                          // by how many seconds the client's messages are currently late
     double lastOutageEndedAt = 0;   // the time when the last interruption ended
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
-    // Number of interruptions that were accepted as an excuse for missing hit reports. It decreases
-    // gradually over time, so it can have a fraction.
-    double acceptedOutageCount = 0;
-    // whether the current interruption was accepted as an excuse for a missing hit report
-    bool isOutageAcceptedAsExcuse = false;
+    // It decreases gradually over time, so it can have a fraction.
+    double acceptedOutageCount = 0;         // outages that have excused missing hit reports
+    bool isOutageAcceptedAsExcuse = false;  // the current outage has excused a missing hit report
 };

@@ -26,8 +26,7 @@ struct PetTypeData {
     // its own.
     float attackInterval = 0;
     float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
-    // Maximum distance to the target in units; 0: the attack needs no target.
-    float targetRange = 0;
+    float targetRange = 0;      // maximum distance to the target; 0: the attack needs no target
     bool turnsToTarget = true;  // whether the pet turns to its target
     float timeAction = 1;       // seconds that an attack takes
     // Seconds by which the interval is shorter for pets of the player boss.

@@ -36,9 +36,9 @@ public:
 
     Player* Companion() const;  // the other player; null while disconnected
 
-    // Makes the player walk in the direction of the joystick (x and z), or attack if the joystick
-    // is released. Called each frame on the user's own client.
-    void SkillMoveOrAttack(glm::vec3 joystick);
+    // Called each frame on the user's own client. The player walks in the direction of the joystick
+    // (x and z).
+    void SkillMoveOrAttack(glm::vec3 joystick);  // walks, or attacks if the joystick is released
 
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
     NetId enemyNearest = 0;  // the interface points at this enemy
@@ -51,17 +51,16 @@ public:
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
     void OnHitBy(Character& attacker) override;
 
-    // Moves the player at once to the last synchronised position, or to the start of the room if
-    // there is none.
-    void EndSetPosition();
+    // If there is no such position, moves the player to the start of the room.
+    void EndSetPosition();  // moves the player at once to the last synchronised position
 
     // On the server: returns the state of a player who leaves. If the user rejoins the battle,
     // RestoreUserState applies it to the new player object before that object spawns.
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    // On the server: index of the last room of the run in which the player has arrived; -1: none.
-    int lastReachedPass = -1;
+    // Only on the server; -1: none.
+    int lastReachedPass = -1;  // index of the last room of the run in which the player has arrived
 
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
 
@@ -90,9 +89,8 @@ private:
     std::vector<glm::vec3> FindPathTo(glm::vec3 from,
                                       const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
-    // Plays the animation for `action` if it is walking or standing. The class Attacks handles
-    // attacks.
-    void FinalAction(PlayerActionTypeClient action);
+    // Only for walking and standing. The class Attacks handles attacks.
+    void FinalAction(PlayerActionTypeClient action);  // plays the animation for the action
 
     // On the server: the last position that the client has reported. The server moves the player
     // there at walking speed; empty once the player has arrived.

@@ -67,6 +67,6 @@ private:
     const double flightEndsAt;
     const bool isSnowball;
     bool isFlying = true;
-    // Fighters that a piercing projectile has hit, and the time from which it can hit them again.
-    std::map<NetId, double> fatigueMap;
+    // Contains the fighters that a piercing projectile has hit.
+    std::map<NetId, double> fatigueMap;  // time from which each fighter can be hit again
 };

@@ -51,16 +51,16 @@ struct AttackContext {
     bool isRaging = false;  // the attacker has the bonus of a full rage meter
 };
 
-// Describes the event to the effects of treasures, which can change some of the values.
-struct TriggerContext {
+// The effects can change some of the values.
+struct TriggerContext {  // describes an event, such as a hit, that triggers effects of treasures
     Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
-    // Effects of treasures increase this value. After a hit, it is the fraction by which the damage
-    // grows; for `CriticalChanceCalculated`, it is added to the chance of a critical hit.
-    float bonusFraction = 0;
-    std::int32_t damage = 0;     // damage of this hit
-    bool isHitAbsorbed = false;  // a treasure has absorbed the hit
-    AttackContext attackContext{};
+    // Effects of treasures increase this value. It concerns the critical chance if the event is
+    // `CriticalChanceCalculated`, and the damage after a hit.
+    float bonusFraction = 0;        // by how much the damage or the chance of a critical hit grows
+    std::int32_t damage = 0;        // damage of this hit
+    bool isHitAbsorbed = false;     // a treasure has absorbed the hit
+    AttackContext attackContext{};  // such as whether the attacker is behind the target
 };
 
 // The treasures that a player has found in a run, and the values that they store. A player who
@@ -69,9 +69,9 @@ struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
     double walkDistance = 0;      // units that the player has walked
-    // Each treasure can store one number, such as a counter or a time. The effects of the treasure
-    // define what the number means.
-    std::vector<std::pair<std::int32_t, double>> notes;  // ids of treasures with their numbers
+    // Each treasure can store a number, such as a counter or a time. Its effects define what the
+    // number means.
+    std::vector<std::pair<std::int32_t, double>> notes;  // ids of treasures and their numbers
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     // Return or change the number that a treasure stores in `notes`; 0 if there is none.
@@ -151,8 +151,8 @@ private:
     void RunGainEffects(std::int32_t id);  // what happens when this treasure is gained
     void SetMountFromTreasures();
     void HandleTreasurePick(std::int32_t id);
-    // Adds a treasure that the server has granted. `pickedPass`: see TreasureState.
-    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
+    // Called when the server has granted the treasure. `pickedPass`: see TreasureState.
+    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
     void HandleState(TreasureState received);
     void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
     void HandleTreasurePickRefusedByServer() { isAwaitingPickResponse = false; }

@@ -72,7 +72,7 @@ private:
 
     const std::string name;  // name of the file with the grids
     std::ifstream file;
-    int lineNumber = 0;
+    int lineNumber = 0;                                 // the line of the file that is being read
     std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number
     PassGrid* grid = nullptr;                           // the room that is being read
 };

@@ -9,12 +9,12 @@
 // The layouts of all rooms, by map and room number. A "pass" is one room of a run.
 class PassGrids {
 public:
-    explicit PassGrids(const std::filesystem::path& file);  // throws ContentError
+    // Throws ContentError.
+    explicit PassGrids(const std::filesystem::path& file);  // loads the layouts of rooms
 
-    // Returns a copy of the grid of room `number`, which the caller may change. If the map does not
-    // have that room, returns the grid of the map's default room; if the map does not exist,
-    // returns nothing.
-    std::optional<PassGrid> SetArea(int map, int number) const;
+    // The caller may change the copy. If the map does not have room `number`, returns the grid of
+    // the map's default room; if the map does not exist, returns nothing.
+    std::optional<PassGrid> SetArea(int map, int number) const;  // copies a room's grid
 
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 

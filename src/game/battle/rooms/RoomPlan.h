@@ -14,8 +14,8 @@ struct RoomDefinition {
     RoomDefinition(const Tables& tables, int map, int id, PassGrid grid, std::int32_t seed = 1);
 
     bool IsSquareMap() const;  // whether the floor consists of tiles, not of one large piece
-    // returns whether the room is in a cave: on map 4, all rooms without a fight are
-    bool ShouldUnderGround() const;
+    // On map 4, all rooms without a fight are in a cave.
+    bool ShouldUnderGround() const;       // whether the room is in a cave
     bool IsFloatingCell(int code) const;  // whether this cell has an enemy that floats above a gap
     bool IsCellWithoutFloor(int code) const;
 

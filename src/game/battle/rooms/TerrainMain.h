@@ -17,8 +17,7 @@ struct RoomsOfRun {
     std::vector<PassGrid> grids;    // cells of the rooms
 };
 
-// Chooses the rooms of a run on one map, and the enemies in these rooms.
-class TerrainMain {
+class TerrainMain {  // chooses the rooms of a run on one map, and the enemies in these rooms
 public:
     // Throws ContentError for a map that does not exist.
     TerrainMain(const PassGrids& grids, const Tables& tables, int map, std::int32_t seed);
@@ -30,9 +29,8 @@ public:
 
 private:
     std::vector<std::int32_t> ChooseRandomRooms(TerrainType bossType) const;
-    // Returns the cells of room `number`. Chooses an enemy for each cell that asks for a random
-    // enemy.
-    PassGrid SetAreaWithEnemy(int number);
+    // Chooses an enemy for each cell that asks for a random enemy.
+    PassGrid SetAreaWithEnemy(int number);  // returns the cells of a room, with its enemies
 
     const PassGrids& grids;
     const Tables& tables;

@@ -16,9 +16,9 @@ struct NoticeNetworkData {     // why and for how long players have to wait
     bool operator==(const NoticeNetworkData&) const = default;
 };
 
-// Connects the server's battle with the scene of each peer: it sends the current room and the
-// reason why players have to wait. The server writes these values, and the scenes follow them.
-class BattleNetBridge final : public NetComponent {
+// Sends the current room and the reason why players have to wait. The server writes these values,
+// and the scenes of all peers follow them.
+class BattleNetBridge final : public NetComponent {  // connects a battle's server with its clients
 public:
     using NetComponent::NetComponent;
     void OnSpawn() override;

@@ -30,7 +30,7 @@ static constexpr auto noOpponentMessage = "好友没有来，这次不算……"
 
 struct BattleNetManager::BattleUser {
     std::int32_t userId;
-    Status status{};
+    Status status{};  // whether the player takes part in the battle
     double joinDeadline = joinTimeout;
     // The player's health, treasures and so on when they last left the battle, for when they
     // rejoin. Empty if they have never left.

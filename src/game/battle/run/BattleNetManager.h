@@ -11,11 +11,11 @@
 class BattleScene;
 class Player;
 
-// Whether a player takes part in the battle. If the network fails, a player stays Connected until
-// the connection times out after some seconds. Meanwhile the client cannot report hits on its
-// player. OutageTracker detects this, so that the server accepts the missing reports.
-enum class Status {
-    None,  // the player has not joined yet; the place is reserved
+// If the network fails, a player stays Connected until the connection times out after some seconds.
+// Meanwhile the client cannot report hits on its player. OutageTracker detects this, so that the
+// server accepts the missing reports.
+enum class Status {  // whether a player takes part in the battle
+    None,            // the player has not joined yet; the place is reserved
     // The player has not joined in time. When the other player drops out or rejoins, this player
     // gets more time and can still join.
     NoShow,
@@ -83,7 +83,7 @@ private:
 
     BattleScene& scene;
     NetSession& session;
-    WeakRef<BattleNetBridge> netBridge;
+    WeakRef<BattleNetBridge> netBridge;  // sends the current room to the clients
     std::vector<BattleUser> users;
     double startedAt;  // when the battle started
     int lastRoomWithStartedFight = -1;

@@ -26,9 +26,9 @@ struct ConnectionSettings {
     std::map<std::int32_t, std::string> userSecrets;  // user ids and their secrets
 };
 
-struct BattleToast {   // text at the top of the screen, until it is replaced
-    std::string text;  // text of the toast
-    bool isRed = false;
+struct BattleToast {     // text at the top of the screen, until it is replaced
+    std::string text;    // text of the toast
+    bool isRed = false;  // whether the background is red, as a warning
     bool operator==(const BattleToast&) const = default;
 };
 

@@ -14,9 +14,9 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // Opens the door if the room is cleared, or in any case if `forceActive` is true. Called when
-    // the last enemy has died, and when the player has entered the battle.
-    void Check(bool forceActive = false);
+    // `forceActive` opens it in any case. Called when the last enemy has died, and when the player
+    // has entered the battle.
+    void Check(bool forceActive = false);  // opens the door if the room is cleared
 
     bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside

@@ -16,8 +16,8 @@ extern const std::uint64_t rulesDigest;
 static constexpr const char* sharedFiles[] = {"CSV", "Machines.txt", "PassGrids.txt",
                                               "RoomPieces.txt"};
 
-// Returns whether a table only concerns accounts, such as their rewards. Battles do not use it, so
-// it may differ.
+// Some tables only concern accounts, such as their rewards. They may differ between
+// client and server.
 static bool IsAccountTable(const std::string& fileName) {
     for (const char* accountTable :
          {"Achievement", "LevelReward", "LookScore", "Rows", "SeasonalRankReward", "Sensi"})

@@ -14,7 +14,7 @@ public:
     // Set while a story still has to report to the game server before the result screen may open.
     bool isResultDelayed = false;
     void GetResult();  // ends the battle with the result screen; later calls do nothing
-    // Stores the player's result, such as "won", and the reward. Later calls do nothing.
-    void SetTypeClient();
+    // Later calls do nothing.
+    void SetTypeClient();  // stores the player's result, such as "won", and the reward
     Event<> resultShown;
 };

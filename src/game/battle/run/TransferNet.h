@@ -32,9 +32,8 @@ public:
 
 private:
     void CheckTransferClient();  // reports when the player enters or leaves the door
-    // Returns whether the player may go to the next room: not while they have a treasure to choose
-    // or a shop open.
-    bool CanTransfer() const;
+    // Returns false while the player has a treasure to choose or a shop open.
+    bool CanTransfer() const;  // whether the player may go to the next room
     // Shows the result. If the companion is dead, asks the player to revive them first.
     void EndBattle();
     Task<> Transfer();  // moves the player to the next room

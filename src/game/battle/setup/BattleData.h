@@ -37,17 +37,15 @@ struct BattleDataStruct : BattleParticipants {  // players, map, rooms and rewar
     // The companion's chat messages. If the player reports the companion for bad behaviour, they
     // are sent as evidence.
     std::string dialogueFriend;
-    // Index of the room whose door was opened most recently; -1 for none. If this room has to be
-    // built again, its door is open from the start.
-    int willDoorActive = -1;
+    // If this room has to be built again, its door is open from the start.
+    int willDoorActive = -1;  // index of the room whose door was opened most recently; -1: none
 };
 
-// Prepares a battle, and holds its data while it is played. All peers of a battle hold the same
-// data.
-class BattleData {
+// Prepares a battle. All peers of a battle hold the same data.
+class BattleData {  // the players, the map and the current state of a battle
 public:
     // Data, MatchData, Config, Tables and PassGrids must have been provided to the app before.
-    explicit BattleData(App& app);
+    explicit BattleData(App& app);  // gets the player, the tables and the rooms from the app
 
     // Prepares the next battle. Throws if the tables lack data that the battle needs.
     void Init(BattleParticipants participants, Role role, int story = 0);
@@ -78,7 +76,7 @@ public:
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
-    static constexpr double timeServerLifeCountDown = 120;  // seconds of countdown at the end
+    static constexpr double timeServerLifeCountDown = 120;  // last seconds, with a countdown
 
 private:
     int GetPlayerLevel(const StructUser& user) const;
@@ -89,7 +87,7 @@ private:
 
     const Data& data;  // the signed-in player and other values of the app
     const MatchData& match;
-    const Config& config;
+    const Config& config;  // a developer's settings for battles
     const Tables& tables;
     const PassGrids& grids;  // the layouts of all rooms, as grids of cells
     const Logger& log;

@@ -8,16 +8,16 @@
 
 class Storage;
 
-// A developer's settings for battles on this machine. Clients use them only for battles of a single
-// player. Stories have their own map and rooms, so they ignore the settings for these.
-class Config {
+// Clients use these settings only for battles of a single player. Stories have their own map and
+// rooms, so they ignore the settings for these.
+class Config {  // a developer's settings for battles on this machine
 public:
     void DebugMode(const Storage& storage, Role role);  // loads a developer's stored settings
 
-    // Stores the map (`level`) and the ids of the rooms (`list`, such as "3,7") that a developer
-    // has chosen. Battles use them only if `willMock` is true.
+    // Stores the map and the ids of the rooms, such as "3,7", that a developer has chosen. Battles
+    // use them only if `willMock` is true.
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
-    // Parses a list of room ids such as "3,7". Entries that are not numbers are skipped.
+    // Parses room ids such as "3,7". Entries that are not numbers are skipped.
     static std::vector<std::int32_t> ParseRoomIds(std::string_view list);
     // Switches the attacks of enemies on or off, and stores this setting for later battles.
     // `storage` is null on servers, which do not store it.

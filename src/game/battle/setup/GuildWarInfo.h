@@ -36,9 +36,8 @@ struct GuildWarScore {          // the points of an attack
 struct GuildWarProgress {         // what the player has achieved in an attack on a guild so far
     std::optional<int> defender;  // index of the current defender in the list
     float defenderHealth = 0;     // from 0 to 1
-    // The attacker's health after the fight against each defender, from 0 to 1. Empty for defenders
-    // whom the attacker has not fought.
-    std::vector<std::optional<float>> attackerHealth;
+    // From 0 to 1. Empty for defenders whom the attacker has not fought.
+    std::vector<std::optional<float>> attackerHealth;  // after the fight with each defender
 };
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,

@@ -30,7 +30,7 @@ struct MatchStoryStruct {  // the story to play, if the battle is one
     GuildWarInfo guildWar;  // the state of the guild war when the attack starts
 };
 
-struct MatchData {
+struct MatchData {               // the battle or story that the player starts or plays
     MatchStruct info;            // the battle, and how to reach its server
     MatchStoryStruct infoStory;  // the story, if the battle is one
     bool isInOrEnteringBattleScene = false;

@@ -23,9 +23,8 @@ public:
     int GetValueWorld();                // random number for events that concern all players
     int GetValuePlayer(SlotType slot);  // random number for one player's actions
 
-    // Index of the random number that GetValueWorld returns next. The server increases it after
-    // each number and sends it to the clients.
-    Property<int> worldRandomIndex;
+    // The server increases it after each number and sends it to the clients.
+    Property<int> worldRandomIndex;  // index of the random number that GetValueWorld returns next
 
     // Whether the other player has left the battle for good. If so, treasures that only help a
     // companion are no longer offered.
@@ -39,9 +38,9 @@ public:
     // unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // The treasures that a player can still be offered, and the state of the random numbers that
-    // choose among them. A client that rejoins a battle receives the pools of both players.
-    struct Pool {
+    // Also contains the state of the random numbers that choose among these treasures. A client
+    // that rejoins a battle receives the pools of both players.
+    struct Pool {                             // the treasures that a player can still be offered
         std::vector<std::int32_t> treasures;  // ids
         std::int32_t seed = 0;                // seed of the pool's random numbers
         std::int32_t drawn = 0;               // how many random numbers were used
@@ -67,8 +66,7 @@ private:
 
     const Tables& tables;
     const bool isServerOrHost;
-    // Random numbers for events that concern all players.
-    const std::vector<std::int32_t> randomWorld;
+    const std::vector<std::int32_t> randomWorld;  // random numbers that the players share
     std::array<PlayerRandom, 2> playerRandoms;
 };
 

@@ -20,12 +20,13 @@ private:
     void ShowSlash(int direction);
     void AnimAudioPlay(bool isCritical);       // plays the sound of a melee attack
     void AnimAudioPlayStaff(bool isCritical);  // plays the sound of a staff attack
-    // shows the effect of one step of the combo that the treasure DevilDance adds during a rage
-    void ComboDevil(int step);
+    // Players have this combo only during a rage.
+    void ComboDevil(int step);  // shows one step of the combo of the treasure DevilDance
 
     const Player& player;
     const LookMeta* const weapon;  // data of the equipped weapon
     WeakRef<Slash> slash;          // has the colour of the weapon
-    // Attack sounds have several versions, which are played in turn. These select the next one.
-    int swordCount = 1, staffCount = 1;
+    // Attack sounds have several versions, which are played in turn.
+    int swordCount = 1;  // selects the next sound of a melee attack
+    int staffCount = 1;  // selects the next sound of a staff attack
 };

@@ -12,8 +12,7 @@ public:
     void Dissolve(double seconds);  // dissolves the whole body, from the feet up
     void ShowReviving();            // colours the dead player's statue gold during the revival
     void Revive();                  // removes the statue and shows the body again
-    // Call this after a dead player's clothes have changed, so that the statue that is shown in
-    // place of the player has them, too.
+    // Call this after a dead player's clothes have changed, so that the statue has them, too.
     void UpdateStatue();
 
 private:
@@ -22,6 +21,6 @@ private:
 
     ModelRenderer& figure;
     std::shared_ptr<const GpuModel> hiddenModel;  // the fighter's model while it is hidden
-    WeakRef<Object> statue;
+    WeakRef<Object> statue;                       // shown in place of the dead player
     Loop::TweenId deathTween = 0;
 };

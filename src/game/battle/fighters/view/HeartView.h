@@ -14,7 +14,7 @@ public:
 private:
     void Burst();  // replaces the flying heart with the effect of its bursting
 
-    const WeakRef<const Player> target;
+    const WeakRef<const Player> target;  // the companion, to whom the heart flies
     Transform& transform;
     const WeakRef<RunningEffect> effect;
     const double heartBurstsAt;

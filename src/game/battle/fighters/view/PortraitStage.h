@@ -18,6 +18,6 @@ public:
     PlayerPortrait& player;
 
 private:
-    Stage& stage;
+    Stage& stage;  // the 3D scene with the figure
     RenderTarget renderTarget;
 };

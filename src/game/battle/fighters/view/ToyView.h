@@ -23,7 +23,7 @@ private:
     struct Duck {  // a toy duck that sings
         Transform& transform;
         double duckLastSangAt = -1;
-        float duckLeanDirection = 1;
+        float duckLeanDirection = 1;  // side to which the toy duck leans while it sings: 1 or -1
     };
     std::vector<Duck> ducks;
     std::int32_t loadedSoundCount = 0;  // number of sounds that have been loaded

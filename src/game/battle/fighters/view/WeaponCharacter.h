@@ -44,7 +44,7 @@ public:
 
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
-    // Returns whether the weapon of the treasure Nothung is shown. Its swings have no trail.
+    // The swings of this weapon have no trail.
     bool IsNothungShown() const { return isNothungShown; }
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back

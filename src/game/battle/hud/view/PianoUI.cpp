@@ -40,8 +40,7 @@ std::vector<ToyType> GetOwnedToyInstruments(const App& app) {
 }
 
 // Called with the toy instrument that the player has chosen, or with the only one that they own.
-// Puts it down in the room and opens its keyboard.
-static void OnOneToy(App& app, ToyType type) {
+static void OnOneToy(App& app, ToyType type) {  // puts the toy down and opens its keyboard
     PlaySFX(app, "tap");
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;

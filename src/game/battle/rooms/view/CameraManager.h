@@ -45,7 +45,7 @@ private:
     void AdaptToScreenSize(glm::vec2 screen);
     Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
-    Stage& stage;
+    Stage& stage;                    // the 3D scene, which contains the camera
     glm::vec3 offset{0, 40, -40};    // from the followed player to the camera
     WeakRef<Character> player;       // the player that the camera follows
     double glideToPlayerEndsAt = 0;  // until this time the camera glides to the followed player

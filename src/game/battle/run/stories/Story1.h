@@ -48,7 +48,7 @@ public:
     void FinishStarScene();
     void ReviveCat();  // revives the cat and opens the door, which stays closed until then
 
-    static constexpr double probabilitySeconds = 4;  // duration of ScreenShowsProbability
+    static constexpr double probabilitySeconds = 4;  // how long the probability of doom is shown
 
 private:
     Task<> PlayCurrentRoom();

@@ -42,5 +42,5 @@ private:
     float resultButtonTop = 0;
     std::vector<Rect*> animatedElements;  // in the order in which they appear
     TouchLayer layer{app};
-    bool isButtonClicked = false;
+    bool isButtonClicked = false;  // the button that leads to the home screen
 };

@@ -10,7 +10,7 @@ public:
     void Start() override;
 
 private:
-    Task<> Show();
+    Task<> Show();  // shows the percentage, and ends when it has faded out
     void Fade(float from, float to, double seconds);
 
     const UiKit& ui;

@@ -7,7 +7,7 @@ public:
     explicit StoryText(Object& object);  // a hint above the joystick
 
     void Show(std::string content);
-    void Hide();
+    void Hide();  // hides the hint
 
     // Returns the first text on phones and the second on computers.
     static std::string ChooseForPlatform(std::string mobileText, std::string desktopText);
