@@ -20,8 +20,8 @@ public:
     bool AreConversationsLoaded() const { return hasLoadedOnce; }
     Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
-    // Loads the next page of the list. Called when the player scrolls near the end.
-    void LoadMore();
+    // Called when the player scrolls near the end of the list.
+    void LoadMore();  // loads the next page of conversations
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
     // few seconds, because each write blocks the frame thread until the data is on disk.

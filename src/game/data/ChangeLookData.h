@@ -2,10 +2,9 @@
 #include <array>
 #include <cstdint>
 
-// The colours and styles that players can choose in the avatar editor, in the order in which it
-// shows them. An avatar stores a colour as its position in the list of colours below, counted
-// from 1. It stores a style as its id.
-struct ChangeLookData {
+// The avatar editor shows the colours and styles in this order. An avatar stores a colour as its
+// position in the list of colours below, counted from 1. It stores a style as its id.
+struct ChangeLookData {  // colours and styles that players can choose for their avatar
     static constexpr std::array skinColor = {"FFF2EB", "FFEBE0", "FFE7E4", "FFE5D6", "FFE2D1",
                                              "FEDDCA", "FFD6BF", "FFCEB2", "E19F79"};
     static constexpr std::array hairColor = {"DCDDDE", "797979", "EEE1B5", "E0D4C6",

@@ -35,11 +35,10 @@ private:
 class KeyboardHeight {
 public:
     Property<float>& Get() { return height; }
-    float Value() const { return height.Get(); }
+    float Value() const { return height.Get(); }  // height of the keyboard or panel
 
-    // Sets the height of a screen's own panel, for example for emojis. It stays until Set(0) is
-    // called or the phone's keyboard appears.
-    void Set(float newHeight);
+    // The height stays until Set(0) is called or the phone's keyboard appears.
+    void Set(float newHeight);       // sets the height of a screen's own panel, such as emojis
     void SetValue(float newHeight);  // sets the height of the phone's keyboard
     void ClearManualHeight() { hasManualHeight = false; }  // the height that a screen has set
     void Reset() { Set(0); }
@@ -49,7 +48,7 @@ public:
 
 private:
     Property<float> height;
-    bool hasManualHeight = false;  // a screen's own panel has set the height, not the keyboard
+    bool hasManualHeight = false;  // whether the height is that of a screen's own panel
 };
 
 class GSubjects {  // events and values that connect independent parts of a client

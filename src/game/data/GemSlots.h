@@ -7,7 +7,7 @@
 
 inline constexpr int unitsPerGem = 100;
 
-// Changes the number of unused gems of this kind in the loadout `scheme` by `count`.
+// Loadouts have separate numbers of unused gems. A negative number removes gems.
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
 
 void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);  // uses the first empty slot

@@ -10,9 +10,9 @@ inline int GemCntPrecise(int count) { return count / 100; }  // number of whole 
 
 const char* GetImageUri(GemType type);  // throws std::out_of_range if there is no such type
 
-// Converts a gem to the type that the inventory uses for gems and equipment. Returns nothing if the
-// tables do not contain the gem.
-std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
+// The inventory uses the type LookItem for both equipment and gems. Returns nothing if the tables
+// do not contain the gem.
+std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);  // for the inventory
 
 struct GemFacade {                       // texts and numbers that screens show about a gem
     std::int32_t id = 0;                 // id of the gem

@@ -17,9 +17,10 @@ struct Guild4Pk {            // a guild in the ranking of the guild war
     RECORD(Guild4Pk, guild, score, rank, image, name, cardValid)
 };
 
-struct GuildPkSeasonTime {            // when a season of the guild war starts and ends
-    std::int64_t start = 0, end = 0;  // Unix seconds
-    std::int32_t season = 0;          // number of the season
+struct GuildPkSeasonTime {    // when a season of the guild war starts and ends
+    std::int64_t start = 0;   // start of the season in Unix seconds
+    std::int64_t end = 0;     // end of the season in Unix seconds
+    std::int32_t season = 0;  // number of the season
     RECORD(GuildPkSeasonTime, start, end, season)
 };
 
@@ -31,7 +32,7 @@ struct GuildPkStatus {                    // today's match between two guilds in
     std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
     std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
     std::int32_t attackCountA = 0, attackCountB = 0;    // number of the guilds' attacks today
-    std::int64_t time = 0;                              // Unix seconds
+    std::int64_t time = 0;    // start of the day of the match, in Unix seconds
     std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
@@ -78,8 +79,8 @@ struct GuildPkReportDaily {  // result of one day in the guild war
     std::string avatarA, avatarB;                       // names of the guilds' images
     std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
     std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
-    std::int64_t time = 0;                              // Unix seconds
-    std::int32_t result = 0;                            // same values as in GuildPkStatus
+    std::int64_t time = 0;    // start of the day of the match, in Unix seconds
+    std::int32_t result = 0;  // same values as in GuildPkStatus
     std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;  // changes of the guilds' points in the season
     RECORD(GuildPkReportDaily, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, time, result, scoreDeltaA, scoreDeltaB)
@@ -93,7 +94,7 @@ struct GuildPkReportItem {  // one player's attack on one defender in the guild 
     std::string attackAvatar, defenseAvatar;  // names of the players' photos
     bool isSuccess = false;                   // whether the defender is defeated
     std::int32_t attackGuild = 0;             // id of the attacking guild
-    std::int64_t time = 0;                    // Unix seconds
+    std::int64_t time = 0;                    // when the attack ended, in Unix seconds
     RECORD(GuildPkReportItem, attackUserId, defenseUserId, attackName, defenseName, attackScore,
            defenseScore, attackAvatar, defenseAvatar, isSuccess, attackGuild, time)
 };

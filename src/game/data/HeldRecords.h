@@ -5,13 +5,13 @@
 // During a run or in a ranked duel, other players can meet a boss that copies this player's
 // equipment. This player receives a record of each such fight.
 struct PvpRecord {        // a fight of others against the boss that copies this player
-    std::int32_t id = 0;  // id of the record
+    std::int32_t id = 0;  // id of this record of a fight
     // The players who fought against the boss. P2 is empty if there was only one, as in a duel.
     StructProfile P1, P2;
     RelationshipType relationshipP1{}, relationshipP2{};  // between this player and P1 or P2
     std::int64_t seasonCardP1 = 0, seasonCardP2 = 0;  // time at which the players' season cards end
     std::int32_t result = 0;   // 1 if the boss with this player's equipment has lost
-    std::int64_t time = 0;     // Unix seconds
+    std::int64_t time = 0;     // when the fight ended, in Unix seconds
     std::int32_t score = 0;    // change of this player's score in the ranked season
     bool isRevenge = false;    // whether the duel was itself a revenge
     bool revengeable = false;  // whether this player can take revenge
@@ -34,7 +34,7 @@ struct StoreDex {  // items from a chest, a purchase or a gift
     std::vector<ItemRaw> item;
     std::int32_t legendCount = 0;  // moon chests since the last legendary item
     // Players can wish for a suit, and get an item of it after a certain number of moon chests at
-    // the latest. This is the number of moon chests since the last item of that suit.
-    std::int32_t wishCount = 0;
+    // the latest.
+    std::int32_t wishCount = 0;  // moon chests since the last item of the suit that was wished for
     RECORD(StoreDex, item, legendCount, wishCount)
 };

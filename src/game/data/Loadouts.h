@@ -16,9 +16,9 @@ std::int32_t& GetPositionByScheme(StructItem& item, int scheme);
 std::int32_t GetPositionByScheme(const StructItem& item, int scheme);  // slot in a loadout
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme);
 const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);  // gem ids
-// Returns the number of unused gems of this kind in the loadout `scheme`. 100 means one gem.
+// Gems are counted in hundredths: 100 means one gem.
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme);
-std::int32_t GetCountByScheme(const GemItem& gem, int scheme);
+std::int32_t GetCountByScheme(const GemItem& gem, int scheme);  // unused gems in a loadout
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
@@ -27,8 +27,8 @@ StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType 
 // Equips an item in place of the equipped item of the same type. Returns false if `items` does not
 // contain the item.
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
-// Unequips the item of this type. Returns false if no item of this type is equipped.
-bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
+// Returns false if no item of this type is equipped.
+bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);  // unequips an item
 
 struct EquippedAndOtherItems {
     std::vector<LookItem> itemLook;                                // items owned but not equipped

@@ -37,6 +37,7 @@ static int CountReachedLevels(std::span<const int> copiesForLevels, int count) {
                             copiesForLevels.begin());
 }
 
+// Returns the level of an item. Items of higher quality start at a higher level.
 static int GetHighestReachedLevel(int reachedLevelCount, int quality) {
     return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedLevelCount - 1, 0));
 }

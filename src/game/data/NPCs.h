@@ -43,6 +43,6 @@ const NPCData* FindNPCData(std::int32_t id);
 
 bool IsNPCGift(std::int32_t treasure);  // whether an NPC gives this treasure away
 
-// Returns the index of the dialogue for this visit to an NPC, and stores the next one. After the
-// last dialogue follows `firstRepeatedDialog`, or the first one if `isTest` is set.
-int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);
+// Returns the index of the dialogue for this visit to an NPC, and stores that for the next visit.
+// After the last dialogue follows `firstRepeatedDialog`, or the first one if `isTest` is set.
+int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);  // next dialogue

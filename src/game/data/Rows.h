@@ -122,7 +122,7 @@ ENUM(BuffType, NORMAL, ADDITIVE)
 struct BuffData {  // a temporary effect on a fighter, such as fire
     std::int32_t id = 0;
     BuffType type{};
-    std::int32_t count = 0;  // not used
+    std::int32_t count = 0;  // the game ignores this column of the table
     RECORD(BuffData, id, type, count)
 };
 
@@ -148,9 +148,9 @@ struct GrowthData {  // factors for the strength of enemies and items at one lev
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-// A feature that a player level unlocks, such as a map, a treasure or a game mode. Players reach
-// levels by collecting medals.
-struct MedalData {
+// The feature can be a map, a treasure or a game mode, for example. Players reach levels by
+// collecting medals.
+struct MedalData {           // a feature that a player level unlocks
     std::int32_t id = 0;     // id of the table row
     std::int32_t level = 0;  // player level that unlocks the feature
     std::int32_t medal = 0;  // medals that are required for the level
@@ -177,8 +177,9 @@ struct AchievementMeta {  // an achievement that players can get
 
 ENUM(LevelRewardType, Star, Moon, Equipment)
 
-struct LevelRewardMeta {  // rewards for reaching a level
-    std::int32_t id = 0, level = 0;
+struct LevelRewardMeta {             // rewards for reaching a player level
+    std::int32_t id = 0;             // id of the table row
+    std::int32_t level = 0;          // player level that brings the rewards
     std::int32_t specialAmount = 0;  // amount of the reward that only paying players get
     LevelRewardType specialType{};   // kind of the reward that only paying players get
     std::int32_t generalAmount = 0;  // amount of the reward for all players
@@ -202,8 +203,8 @@ struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a se
 
 ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYERBOSS)
 
-// A room of a map. The rooms of each map are in a table of their own: Terrain1 to Terrain6.
-struct TerrainData {
+// The rooms of each map are in a table of their own: Terrain1 to Terrain6.
+struct TerrainData {  // a room of a map
     std::int32_t id = 0;
     std::int32_t enemy = 0;  // difficulty of the enemies, which increases during a run
     TerrainType type{};
@@ -215,10 +216,10 @@ struct SensiData {      // a word that players must not use
     RECORD(SensiData, words)
 };
 
-// How many rows another table must have at least, so that the game detects incomplete tables. These
-// numbers are in a table of their own, called Rows.
-struct TableSize {
-    std::string table;      // name of the table
-    std::int32_t rows = 0;  // minimum number of rows
+// With these numbers the game detects incomplete tables. They are in a table of their own, called
+// Rows.
+struct TableSize {          // how many rows a table with game data must have at least
+    std::string table;      // name of the table with game data
+    std::int32_t rows = 0;  // with fewer rows, the table is incomplete
     RECORD(TableSize, table, rows)
 };

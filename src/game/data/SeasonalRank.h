@@ -64,31 +64,29 @@ struct SeasonalRankEnemyRsp {                    // response with opponents for 
     RECORD(SeasonalRankEnemyRsp, infoEnemies)
 };
 
-// The response when a ranked duel starts. The player fights a boss that wears the opponent's
-// equipment.
-struct SeasonalRankBossRsp {
-    std::string token;       // the client sends it back with the result of the duel
-    std::int32_t star = 0;   // star dust that the player has left after paying for the duel
-    std::int32_t score = 0;  // the player's points in this season
+// In a ranked duel, the player fights a boss that wears the opponent's equipment.
+struct SeasonalRankBossRsp {  // response when a ranked duel starts
+    std::string token;        // the client sends it back with the result of the duel
+    std::int32_t star = 0;    // star dust that the player has left after paying for the duel
+    std::int32_t score = 0;   // the player's points in this season
     std::optional<StructUserRaw> boss;  // the player whose equipment the boss has
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
 struct SeasonalRankResultRsp {  // result of a ranked duel
-    bool hasWin = false;
-    std::int32_t medal = 0;  // medals that the player has now
-    std::int32_t score = 0;  // change of the player's score
+    bool hasWin = false;        // whether the player has won the duel
+    std::int32_t medal = 0;     // medals that the player has now
+    std::int32_t score = 0;     // change of the player's score
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and
-// sends it with the result.
-struct ResultStateReq {
+// The client signs this data as JSON text and sends it to the game server with the fight's result.
+struct ResultStateReq {  // how a ranked duel or an attack in the guild war went
     // Numbers joined by "+". In a ranked duel, four item ids come first: the clothing (top) and
     // weapon of the player, then those of the boss.
     std::string attribute;  // the player's attributes, such as health and attack
     std::string treasure;   // ids of the treasures that the player chose during the fight
-    std::string time;       // duration in seconds
+    std::string time;       // duration of the fight in seconds
     // Number of hits on enemies. In a ranked duel, "True+" before the number means that the boss
     // was defeated, "False+" that it was not.
     std::string boss;

@@ -33,9 +33,8 @@ public:
     const LookMeta* GetLook(int id, ItemType type) const;        // an item of equipment
     const std::vector<LookMeta>& GetLooks(ItemType type) const;  // items of equipment
 
-    // Returns the name and description of an effect of equipment: an attribute, ability or suit
-    // skill.
-    const EquipData& GetEquip(int id) const;
+    // The effect can be an attribute, an ability or the skill of a suit.
+    const EquipData& GetEquip(int id) const;  // name and description of an effect of equipment
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;  // strength of a suit's skill
     // Returns how much an item adds to a player's equipment score.
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
@@ -55,7 +54,7 @@ public:
     int CountTreasureFamilies() const;
     // Other players fight a boss that wears this player's equipment. Returns the treasures that can
     // make this boss stronger: one list for each family, with the lowest tier first.
-    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
+    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;  // they enhance a boss
 
     const BuffData& GetBuff(int id) const;
     const StoryData& GetStory(int id) const;
@@ -65,7 +64,7 @@ public:
     const MedalData* GetMedal(int id) const;       // a feature that a player level unlocks
     // Returns the first feature that a player level unlocks, such as a map, and the index of its
     // row in the table. Index 0 and null mean that the level unlocks nothing.
-    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
+    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;  // row index and feature
     const std::vector<MedalData>& GetAllMedals() const;  // features that player levels unlock
     const std::vector<AchievementMeta>& GetAllAchievements() const;
     const AchievementMeta* GetAchievementById(int id) const;

@@ -64,7 +64,7 @@ private:
     Task<GuildApplyStatus> ApproveApplication(GuildApplyDetail apply);
 
     App& app;
-    Data& data;
+    Data& data;  // the signed-in player's data
     // only the response to the newest request is used
     int lastGuildRequestNumber = 0, lastCompletedGuildRequestNumber = 0;
     bool hasLatestResponse = false;  // whether the newest request got a response

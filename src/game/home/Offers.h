@@ -40,7 +40,7 @@ public:
     Offers(Storage& storage, const Data& data) : storage(storage), data(data) {}
 
     // Returns the offers that have a button on the home screen, in the order from top to bottom.
-    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
+    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;  // shown offers
 
     // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
     // home screen, because it counts the battles. ChooseOffer returns the offer to open.

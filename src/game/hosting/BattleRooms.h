@@ -45,8 +45,8 @@ private:
 
     const BattleContent content;                 // tables and other content that all battles read
     const Net::ProtocolVersion protocolVersion;  // versions of program and game content
-    const Options options;
-    const Net::Address address;
+    const Options options;                       // IP address and ports of the battles
+    const Net::Address address;                  // address at which the battles listen
     std::mutex mutex;  // protects `reports` and `latestMatchRoomIdByPlayer`
     std::vector<BattleReport> reports;
     // The latest battle for which each player was matched; the keys are user ids.

@@ -14,9 +14,9 @@ public:
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 
-    // Sends battle reports and runs timers. Call this 60 times a second. The battles do not depend
-    // on it, because they have threads of their own.
-    void Frame();
+    // Call this 60 times a second. The battles do not depend on it, because they have threads of
+    // their own.
+    void Frame();  // sends battle reports and runs timers
 
     void Drain();  // asks for no more battles; those that are running continue
     // Returns whether all battles have ended and the game server has received all reports about
@@ -31,7 +31,7 @@ private:
     Task<> SendReport(BattleReport report);
 
     App& app;
-    const Options options;
+    const Options options;        // addresses and key of this battle server
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
     Api reportApi;                // sends reports about the battles
     BattleRooms rooms;

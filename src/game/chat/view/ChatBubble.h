@@ -29,12 +29,11 @@ private:
     Image& photo;
     Label& senderName;
     Image& bubble;
-    Label& content;
-    Label& time;
+    Label& content;           // text of the message
+    Label& time;              // when the message was sent
     Image& sendingStateIcon;  // icon for "sending" or "failed"
-    // Button that accepts an invitation. In a system message, its label is the text of the message.
-    Rect& button;
-    Label& buttonText;
+    Rect& button;             // accepts an invitation; also shows the text of a system message
+    Label& buttonText;        // "join" on an invitation, or the text of a system message
     Loop::TweenId longPressTimer = 0;
     // Whether a long press has copied the text. The click that follows is then ignored.
     bool hasCopiedText = false;

@@ -32,10 +32,10 @@ public:
     void UpdateContent(const Suit* const& suit) override;
 
 private:
-    static constexpr int cellCount = 5;
+    static constexpr int cellCount = 5;  // maximum number of items in a suit
 
     Label& title;
-    std::array<Rect*, cellCount> cells;
+    std::array<Rect*, cellCount> cells;  // show the items of the suit
 };
 
 CodexSuitRow::CodexSuitRow(Object& object)

@@ -88,7 +88,7 @@ private:
     void ShowGem(int gem, int gemSlot);
     Task<> TryUnInlayGem(int gemSlot);
 
-    Data& data;
+    Data& data;  // the signed-in player's data
     const Tables& tables;
     AlertProgress& alert;
     const int id;  // id of the item

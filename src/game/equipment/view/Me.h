@@ -33,7 +33,7 @@ private:
     std::vector<LookItem> Items() const;  // items or gems of the open tab
     void ToggleSortOrder();
 
-    Data& data;
+    Data& data;  // the signed-in player's data
     const Tables& tables;
     MeEquip& meEquip;  // shows the equipped items
     Rect &titleAndCellsBackground, &title;

@@ -44,7 +44,7 @@ private:
 
     const UiKit& ui;
     GuildApplyDetail detail;
-    Rect& holder;
+    Rect& holder;  // card that shows the applicant
     Image& avatar;
     Label& name;
     Rect& applyButton;

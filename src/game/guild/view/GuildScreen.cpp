@@ -19,11 +19,11 @@ private:
     void AddCreateButton();
     Task<> LoadMyGuild();
     void ShowMyGuildOrGuildList(const std::optional<GuildDetail>& myGuild);
-    Rect& AddContent(const char* name);
+    Rect& AddContent(const char* name);  // replaces the shown guild or list of guilds
 
     Rect* createButton = nullptr;
     GuildBar* guildBar = nullptr;
-    WeakRef<Rect> content{};
+    WeakRef<Rect> content{};          // contains the player's guild or the list of guilds
     std::optional<int> shownGuildId;  // the guild that is shown; 0: the list of guilds
 };
 

@@ -5,11 +5,12 @@
 
 // One of the two guilds that fight each other on a day.
 struct WarSide {
-    std::int32_t guildId = 0;  // the guild's id; 0 if there is no opponent
-    std::string name, avatar;  // name and image of the guild
-    std::int32_t attackScore = 0, defenseScore = 0;
-    std::int32_t attackCount = 0;  // number of the guild's attacks today; 0 for earlier days
-    std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
+    std::int32_t guildId = 0;       // the guild's id; 0 if there is no opponent
+    std::string name, avatar;       // name and image of the guild
+    std::int32_t attackScore = 0;   // the guild's points for attacks on this day
+    std::int32_t defenseScore = 0;  // the guild's points for defending on this day
+    std::int32_t attackCount = 0;   // number of the guild's attacks today; 0 for earlier days
+    std::int32_t scoreDelta = 0;    // change of the ranking points; only known once the day is over
 };
 
 enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };  // result of one day's matchup

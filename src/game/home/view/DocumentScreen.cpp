@@ -77,7 +77,7 @@ public:
         Screen::Start();
         app.loop.Run(*this, Load());
     }
-    std::string url;
+    std::string url;  // address of the web page to show
 
 private:
     Task<> Load();  // loads and shows the web page

@@ -14,18 +14,20 @@ public:
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
     void AddAnim(float percent, std::function<void()> callback);  // fills the bar up to `percent`
 
-    Rect &holder, &image;
+    Rect& holder;  // the whole button
+    Rect& image;   // the button's icon
 
 private:
     struct Style;
-    static const Style styles[];
+    static const Style styles[];  // layout and colour of the buttons for level, wins and gifts
     void SetButtonProgress(float percent);
 
     const UiKit& ui;
-    const Style& style;
+    const Style& style;  // layout and colour of this button
     Image& background;
-    UiButton& button;
+    UiButton& button;  // colours the button and shows when it is pressed
     Rect &titleRect, &progressHolder, &progress;
-    Label &title, &counterLabel;
+    Label& title;
+    Label& counterLabel;  // such as the number of wins since the last chest
     float shownProgress = 0;
 };

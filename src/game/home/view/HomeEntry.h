@@ -11,7 +11,7 @@
 // can close.
 class HomeEntry : public Component {
 public:
-    HomeEntry(Object& object, MainScene& mainScene);
+    HomeEntry(Object& object, MainScene& mainScene);  // runs when players enter the home screen
     void Start() override;
     void Update() override;
 

@@ -15,8 +15,8 @@ public:
 
 private:
     struct CurrencyCounter {
-        Rect& icon;
-        Label& number;
+        Rect& icon;     // picture of star dust or moon dust
+        Label& number;  // how much of it the player has
     };
     CurrencyCounter AddCurrencyCounter(const char* name, const char* picture,
                                        void (*onClick)(App& app));

@@ -19,7 +19,7 @@ private:
 
     const UiKit& ui;
     InviteService& inviteService;
-    Rect& page;
+    Rect& page;      // area of the home page
     Rect& invite;    // button for inviting a friend
     Rect& inviteOS;  // bubble that promises moon dust for inviting
     WeakRef<Notification> inviteBanner;

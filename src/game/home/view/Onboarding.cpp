@@ -34,8 +34,8 @@ private:
 
     const Data& data;  // the signed-in player's data
     Label *title, *content, *buttonText;
-    Image* image;
-    UiButton* button;
+    Image* image;      // icon of the task
+    UiButton* button;  // starts the task
     OnboardingTask task{};
     bool canClaim = false, isClaiming = false;
 };

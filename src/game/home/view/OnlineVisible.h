@@ -12,9 +12,9 @@ public:
     void TrySetVisible(bool visible);  // lets friends see when the player is online, or not
 
 private:
-    void SetUI();  // shows the current setting
+    void SetUI();  // shows whether others can see that the player is online
     Task<> SendOnlineVisibility(bool visible);
 
     const std::shared_ptr<StructUser> me;
-    Image& image;
+    Image& image;  // icon that shows whether the player is visible
 };

@@ -39,10 +39,10 @@ public:
 
 private:
     const UiKit& ui;
-    Rect& body;
-    Image& picture;
+    Rect& body;      // card that contains all parts of the row
+    Image& picture;  // icon of the gift or pack
     Label &title, &content;
-    Rect& button;
+    Rect& button;  // claims the gift or buys the pack
     Label& buttonText;
     TagValue& tag;  // small round label that advertises the gift or pack
     PromotionItem item;

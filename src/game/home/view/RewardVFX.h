@@ -19,7 +19,7 @@ private:
         const Rect& target;  // where the particles fly to
         std::function<void()> onParticlesArrived;
     };
-    Task<> Show();  // runs the animation
+    Task<> Show();  // lets the particles fly and updates the shown values
     void EmitParticles(const ParticleGroup& flight);
     void AddParticle(const ParticleGroup& flight, int index, int particles);
     void AnimateStarCounter();

@@ -70,7 +70,7 @@ public:
     const std::function<bool()> isOn;
 
 private:
-    Image& image;
+    Image& image;  // a switch that is on or off
 };
 
 }  // namespace

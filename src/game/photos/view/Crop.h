@@ -23,14 +23,14 @@ private:
     void AnimateCropTo(CropFrame target);
     glm::vec2 ToCropFramePosition(glm::vec2 screenPosition) const;
 
-    Task<> Upload();
+    Task<> Upload();  // uploads the cropped photo
     void OnPhotoUploadFailed();
     std::string EncodeCroppedImage() const;  // returns the chosen part as a JPEG file
 
     const Bitmap sourceImage;
     CropFrame frame;
     Rect* border = nullptr;
-    Rect* image = nullptr;
+    Rect* image = nullptr;  // the photo that the player crops
     PanGesture dragGesture;
     PinchGesture pinch;
     TapGesture doubleTap;

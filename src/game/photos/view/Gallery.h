@@ -17,7 +17,7 @@ public:
 private:
     enum class PanMode { UndecidedPan, Paging, MovingPhoto, Closing };
     struct PhotoPage {
-        Rect* image;
+        Rect* image;  // shows the photo of this page
         bool isLargeImageRequested = false;
         // Name of the large image among the canvas's loaded images (see Pictures); empty until the
         // image is loaded.

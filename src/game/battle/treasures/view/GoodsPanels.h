@@ -16,7 +16,7 @@ public:
 private:
     struct ShopItem {
         std::int32_t id;  // id of the treasure that is for sale
-        Rect& card;
+        Rect& card;       // shows the treasure and its price
         Image& priceBackground;
         Label& priceLabel;
     };

@@ -19,11 +19,11 @@ private:
     struct TreasureVisuals {
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
-        // Whether there is a circle on the ground around this fighter, because the companion has
-        // the fishman treasure. The circle stays even if the fighter wears another costume.
-        bool hasCircleEffect = false;
-        bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false,
-             hasMasks = false;
+        // Set if the companion has the fishman treasure. The circle stays even if the fighter wears
+        // another costume.
+        bool hasCircleEffect = false;  // a circle on the ground around this fighter
+        bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false;
+        bool hasMasks = false;  // masks that circle around the fighter and bite enemies
         bool hasHalo = false, hasWings = false, hasShieldBubble = false;
         int bananaRipeness = 1;  // colour of the banana pet, 1 to 4
         bool operator==(const TreasureVisuals&) const = default;

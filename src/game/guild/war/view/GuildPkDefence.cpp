@@ -74,9 +74,10 @@ public:
 
 private:
     const UiKit& ui;
-    Rect& holder;
+    Rect& holder;  // contains all parts of the row
     Image& avatar;
-    Label &name, &stats;
+    Label& name;   // name of the guild member
+    Label& stats;  // the member's equipment score and contribution to the guild
     Image& checkbox;
 };
 

@@ -10,13 +10,13 @@ public:
     void Show(const WarMatchup& matchup);
 
 private:
-    struct PointsBar {
-        Label& text;
-        Image& bar;
+    struct PointsBar {  // shows a guild's points for attacks or for defending
+        Label& text;    // number of points
+        Image& bar;     // its length shows the points
     };
     struct GuildSide {  // what is shown about one of the two guilds
-        Label& name;
-        Image& icon;
+        Label& name;    // name of the guild
+        Image& icon;    // picture of the guild
         PointsBar attack, defense;
         std::int32_t guild = 0;  // id of the guild
     };

@@ -29,7 +29,7 @@ namespace {
 struct WarReportRow {
     std::optional<WarMatchup> matchup;
     GuildPkReportItem attack;  // only used if `matchup` is empty
-    std::int64_t time = 0;     // Unix time in seconds
+    std::int64_t time = 0;     // day of the matchup or time of the attack, in Unix seconds
 };
 
 class GuildWarReportRow : public TableViewCell<WarReportRow> {
@@ -60,14 +60,14 @@ public:
 
 private:
     void ShowMatchup(Rect& frame, const WarMatchup& matchup);
-    void ShowForfeit(Rect& frame, const WarSide& ownSide);
+    void ShowForfeit(Rect& frame, const WarSide& ownSide);  // the own guild had too few members
     void ShowAttack(Rect& frame, const GuildPkReportItem& attack);
     void AddFighter(Rect& frame, bool isMine, bool isAttacker, const GuildPkReportItem& attack);
     void AddWarResultText(Rect& frame, float top, const std::string& text, bool isPositive,
                           const std::string& reward = "");
 
     const UiKit& ui = app.Get<UiKit>();
-    WeakRef<Rect> content{};
+    WeakRef<Rect> content{};  // all parts of the shown report
 };
 
 void GuildWarReportRow::AddWarResultText(Rect& frame, float top, const std::string& text,
