@@ -48,8 +48,8 @@ struct PrintedItem {
 };
 
 struct PrintedLoadout {
-    std::string name;  // name of the loadout: A to D
-    bool isInUse = false;
+    std::string name;                    // name of the loadout: A to D
+    bool isInUse = false;                // whether the player has selected this loadout
     std::vector<PrintedItem> equipLook;  // the equipped items
     PrintedSuit suitInfo;
     Attribute::Values attribute;  // all attributes of the player with this loadout

@@ -27,7 +27,7 @@ private:
     static const ScriptCommand scriptCommands[];
 
     void PrepareBattle(CommandArguments& arguments);
-    void PrepareSnowballBattle(CommandArguments& arguments);
+    void PrepareSnowballBattle(CommandArguments& arguments);  // players fight each other
     void SetSimOptions(SimOptions newOptions);
     void LoadPlayerAccount(CommandArguments& arguments);
     void LoadBossAccount(CommandArguments& arguments);

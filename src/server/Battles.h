@@ -22,7 +22,7 @@ public:
         bool isForTeam = false;  // whether two friends play together, not players who were matched
         std::uint16_t port = 0;  // where the host accepts players; 0 until it has reported the port
         std::string address{};   // IP address of the host
-        std::int64_t openedAt = 0;
+        std::int64_t openedAt = 0;  // when the battle was opened, by `clock.MonotonicSeconds`
         // Whether the game server can host the battle itself if the battle server fails.
         bool canMoveToAnotherServer = false;
         std::int32_t absentPlayerId = 0;  // ID of a player who has not joined in time, or 0

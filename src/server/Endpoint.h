@@ -40,7 +40,7 @@ public:
         : SerializedReply(message, &records::typeOf<Data>, &data), data(data) {}
     Reply(Ok) requires std::is_same_v<Data, NoData> : SerializedReply("") {}
 
-    Data data{};
+    Data data{};  // what the client receives if the request succeeds
 };
 
 struct FormError : std::runtime_error {  // the form data in a request's body is invalid

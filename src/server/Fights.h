@@ -13,7 +13,6 @@ struct Fight {
     std::int32_t challenger = 0;  // ID of the player who fought the boss
     std::int32_t partner = 0;     // ID of the second player who fought the boss, or 0
     bool bossHasLost = false;
-    // Change of the season score of the player whom the boss copies.
     std::int32_t ownerScoreChange = 0;
     bool isRevenge = false;
     // Whether the player whom the boss copies may fight the challenger in return.

@@ -74,7 +74,7 @@ public:
     void MoveClock(std::int64_t seconds);
 
     // Endpoints and `CreateTestAccounts` use the following members directly.
-    const Tables& tables;
+    const Tables& tables;  // the game's content, such as items and achievements
     const Settings& settings;
     const bool isProduction;
     const std::string oldestAllowedVersion;  // oldest app version that may play; empty if all may

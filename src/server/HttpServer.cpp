@@ -80,7 +80,7 @@ private:
         }
     }
 
-    std::mutex mutex;
+    std::mutex mutex;  // protects `queuedWork` and `continuations`
     std::condition_variable_any workAdded;
     std::deque<std::function<HttpServer::Continuation()>> queuedWork;
     std::vector<HttpServer::Continuation> continuations;
@@ -162,7 +162,7 @@ struct HttpServer::Impl {
     EventBasePtr eventBase = CreateEventBase();
     std::unique_ptr<evhttp, decltype(&evhttp_free)> http{evhttp_new(eventBase.get()), evhttp_free};
     WorkerThread worker;
-    std::vector<EventPtr> events;
+    std::vector<EventPtr> events;  // timers, signals and finished work, for `eventBase`
     EventPtr tickEvent{nullptr, event_free};
     // Requests that get their response later, by the number of their socket.
     std::unordered_map<int, LongPoll> longPolls;

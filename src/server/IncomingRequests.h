@@ -51,8 +51,9 @@ private:
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);
     bool EnsureMemoryAvailable(std::size_t bytes);
     static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
-    // Counts the received bytes of small requests that began at most `maxSeconds` ago.
-    std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
+    // Counts the received bytes of requests that began at most `maxSeconds` ago. If they take up
+    // too much memory, requests time out earlier. Large requests have reserved their memory.
+    std::size_t CountBytesOfSmallRequests(int maxSeconds) const;  // without large requests
 
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer
     // has the same address replaces the old entry.

@@ -68,9 +68,8 @@ private:
     struct UnsentNotice {
         std::int32_t player;  // who receives the notice
         Notice notice;
-        // Number of a chat change that is sent instead of `notice`, or 0.
-        std::int64_t chatChange = 0;
-        std::int32_t sender = 0;  // who has written a new chat message, or 0
+        std::int64_t chatChange = 0;  // number of a chat change to send instead of `notice`, or 0
+        std::int32_t sender = 0;      // who has written a new chat message, or 0
     };
 
     GameServer& server;

@@ -35,11 +35,11 @@ static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*r
     return moon;
 }
 
-struct RewardClaim {   // a player's request for the rewards up to a row of a reward table
-    int requestedRow;  // the level or number of duels whose reward the player requests
-    int reachedRow;    // the last row that can be claimed: the player's level or number of duels
-    int lastClaimedRow;
-    Track track;  // the table's free or paid column
+struct RewardClaim {     // a player's request for the rewards up to a row of a reward table
+    int requestedRow;    // the level or number of duels whose reward the player requests
+    int reachedRow;      // the last row that can be claimed: the player's level or number of duels
+    int lastClaimedRow;  // the last row whose reward the player has already claimed
+    Track track;         // the table's free or paid column
 };
 
 // Returns how much moon dust the player gets for this claim, or nothing if they cannot claim it.

@@ -17,7 +17,7 @@ void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t n
 // `CreditReport` rewards them when the battle reports its results, even after a restart of the
 // server, and never twice.
 void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup);
-void CreditReport(GameServer& server, const BattleReport& report);
+void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players
 
 struct PlayedRun {            // how a run has ended for one of its players
     std::int32_t player = 0;  // user id of the player

@@ -77,9 +77,9 @@ struct SimBattle {
     void SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted);
 
     // Waits until all messages have arrived. Then compares everything that the network synchronises
-    // between the server and each client whose player is in the battle. Describes the first
-    // difference; empty if there is no difference.
-    std::string DescribeStateDifference();
+    // for each client whose player is in the battle. Describes the first difference; empty if there
+    // is none.
+    std::string DescribeStateDifference();  // between the server and its clients
 
     BattlePeers GetPeers();  // the latest client of each player
 

@@ -41,10 +41,9 @@ public:
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // Whether this is a new player who found the game among the posts in the container app. These
-    // players can play before they have an account: they choose their appearance first, and skip
-    // the steps for the real name and the nickname.
-    bool isFeedNewUser = false;
+    // If true, the player can play before they have an account: they choose their appearance first,
+    // and skip the steps for the real name and the nickname.
+    bool isFeedNewUser = false;  // a new player who came from a post in the container app
 
     // If the game runs in a container app, these functions download assets for the next scene while
     // the player is still busy in the current one. On phones they do nothing, because all assets

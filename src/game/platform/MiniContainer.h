@@ -6,7 +6,7 @@
 // the names of the fields are the keys, and signs this text.
 struct SignData {
     std::string mode = "goods";  // kind of purchase; the game always sends "goods"
-    std::string offerId;
+    std::string offerId;         // part of the signed text, but always empty
     std::int32_t buyQuantity = 1;
     std::int32_t env = 0;  // payment environment; the game always sends 0
     std::string currencyType = "CNY";

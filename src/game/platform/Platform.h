@@ -88,9 +88,8 @@ public:
     // no timeout. If there is no host app, the request fails at once.
     Task<PlatformMessage> SendRequest(PlatformMessage request, std::int32_t responseId);
 
-    // The host app calls this with a JSON object that consists of seven texts. Anything else is
-    // ignored.
-    void OnMessage(std::string_view json);
+    // `json` must be an object that consists of seven texts. Anything else is ignored.
+    void OnMessage(std::string_view json);  // called by the host app, the phone's native app
     // emitted for each message from the host app, before this class handles it
     Event<const PlatformMessage&> messageReceived;
 

@@ -6,6 +6,8 @@
 class AnalyticsSdk {  // counts players and purchases, and reports crashes
 public:
     virtual ~AnalyticsSdk() = default;
+    // Starts the analytics service. The game calls this once the player has accepted the privacy
+    // policy.
     virtual void Init(const std::string& clientId, const std::string& channel,
                       const std::string& gameVersion, bool isMainland);
     virtual void InitCrashReporter();
@@ -29,11 +31,11 @@ public:
     virtual bool isPushTurnOn() const { return false; }
     virtual void turnOnPush() {}
     virtual void turnOffPush() {}
-    // Tags are labels with which the push service can address groups of devices.
-    virtual bool setTag(const std::string& /*tags*/) { return false; }
-    // An alias is another name under which the push service can address this device.
-    virtual bool bindAlias(const std::string& /*alias*/) { return false; }
-    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // undoes bindAlias
+    // The push service can send a message to all devices that have the same tag.
+    virtual bool setTag(const std::string& /*tags*/) { return false; }  // labels this device
+    // The push service can use the alias to send a message to this device only.
+    virtual bool bindAlias(const std::string& /*alias*/) { return false; }    // names this device
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // removes its name
 };
 
 struct AppleId {

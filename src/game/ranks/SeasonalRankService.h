@@ -55,9 +55,9 @@ public:
     Task<ResultResponse> SendPendingResult();
 
 private:
-    // Does the work of SendPendingResult, which runs this task to its end even if the code that
-    // waits for the result is destroyed.
-    Task<ResultResponse> SendPendingResultAsync();
+    // SendPendingResult runs this task to its end even if the code that waits for the result is
+    // destroyed.
+    Task<ResultResponse> SendPendingResultAsync();  // does the work of SendPendingResult
     Task<ResultResponse> SendReport(const std::string& text);
     Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);
 

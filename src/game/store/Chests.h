@@ -26,7 +26,7 @@ inline constexpr StarChest starChests[] = {
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 // Counts the free chests that the player can open in the store now.
-int CountFreeChests(const StructDream& dream, int medal);
+int CountFreeChests(const StructDream& dream, int medal);  // one chest requires a medal
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
 constexpr int winChestIndex = 6;  // index of the star chest that players get for wins

@@ -27,9 +27,8 @@ public:
     // sees a message.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
-    // Asks the game server about the orders that are not settled. Call it once after the start,
-    // when the home screen can show the results.
-    void TrackPendingOrders();
+    // Call this once after the start, when the home screen can show the results.
+    void TrackPendingOrders();  // asks the game server about open orders until they are settled
     // Shows purchases that the player has not seen yet. Call it when the home screen opens.
     void ShowNewPurchases();
     // Returns whether the player may have paid for an order that is not confirmed yet.
@@ -56,7 +55,7 @@ private:
         bool isResultCertain = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {
-        State state{};
+        State state{};                         // whether the order is settled
         std::optional<std::string> content{};  // what the player got; empty if nothing was paid
     };
 

@@ -32,6 +32,6 @@ constexpr auto RichTextMoon = R"(<sprite name="moon">)";
 constexpr auto RichTextStar = R"(<sprite name="star">)";
 constexpr auto SignMultiplication = "×";
 
-std::string GetRichTextByMoneyType(MoneyType type);
+std::string GetRichTextByMoneyType(MoneyType type);  // the currency's icon, as markup
 std::string GetPriceText(const Price& price);
 std::string ShowPrice(int amountCNY);  // returns a text such as "￥6"

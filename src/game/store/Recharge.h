@@ -2,8 +2,8 @@
 #include <vector>
 
 // Players who have paid certain totals of real money get a legendary item of their choice for each.
-// Returns these totals, in fen. The rewards must be claimed in the order of this list.
-std::vector<int> CumulativeRechargeList();
+// The rewards must be claimed in the order of this list.
+std::vector<int> CumulativeRechargeList();  // payment totals that earn a reward, in fen
 
 // Returns the totals from CumulativeRechargeList that are visible in the list of rewards: all that
 // the player has reached, and those that need less than 2400 yuan more. `total` is what the player

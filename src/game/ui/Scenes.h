@@ -25,7 +25,7 @@ public:
 
     // Replaces the current scene without showing the loading screen (the scene "LoadScene") first.
     // Only for the loading screen itself and the start of the program.
-    void Load(std::string name);
+    void Load(std::string name);  // `name`: the scene to open, such as "MainScene"
 
     bool IsCurrent(std::string_view name) const;  // false for a scene that is not loaded yet
     bool IsHome() const { return IsCurrent("MainScene"); }

@@ -31,7 +31,7 @@ private:
     void HighlightSelection();
 
     UiKit& ui;
-    Rect& rect;
+    Rect& rect;  // area of the whole editor
     PortraitStage& portrait;
     Camera& camera;
     const Camera defaultCamera;  // the portrait's initial camera

@@ -18,7 +18,7 @@ private:
 
     const UiKit& ui;
     ScrollView& scroll;
-    std::vector<Label*> rows;
+    std::vector<Label*> rows;    // the texts on the wheel, such as names of cities
     int reportedEntryIndex = 0;  // the selected entry when selectedEntryChanged was last emitted
 };
 

@@ -40,7 +40,7 @@ private:
     Label *nickname = nullptr, *gender = nullptr, *city = nullptr;
     struct Text {  // a text that the player has written about themselves
         Rect* card;
-        Label* label;
+        Label* label;                           // shows the text on the card
         std::string StructProfileAfter::*text;  // field of the profile that contains the text
     };
     std::vector<Text> texts;

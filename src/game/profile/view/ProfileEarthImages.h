@@ -14,7 +14,8 @@ public:
 private:
     struct Cell {  // a photo with the button to add or delete it
         Rect* rect;
-        Image *image, *button;
+        Image* image;   // shows the photo
+        Image* button;  // adds or deletes the photo
     };
 
     void AddPhotoCell(int index);

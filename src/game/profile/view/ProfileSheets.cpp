@@ -119,7 +119,7 @@ public:
     void Start() override;
 
 private:
-    void OnReturn();            // called by the return key and by the button
+    void OnReturn();            // checks the entered code and submits it
     Task<> Submit(int userId);  // `userId`: the player whose invitation code was entered
 
     const std::function<void()> onSuccess;

@@ -23,11 +23,11 @@ struct RankEntry {
     std::optional<bool> isLiked = {};
 };
 
-// Shows a row of a leaderboard on a card of 43 by 10 layout units. A tap on the card opens the
-// player's profile, a tap on the heart likes the player.
+// A card of 43 by 10 layout units. A tap on the card opens the player's profile, a tap on the heart
+// likes the player.
 class RankCard : public Component {
 public:
-    explicit RankCard(Object& object);
+    explicit RankCard(Object& object);  // shows one player of a leaderboard
     void Show(const RankEntry& newEntry);
 
 private:

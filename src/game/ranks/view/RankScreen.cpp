@@ -27,8 +27,7 @@ private:
     std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel;  // true: ranks players by level; false: by equipment
-    // true: the regional leaderboard, which only ranks players from the signed-in player's province
-    const bool isCity;
+    const bool isCity;   // true: only ranks players from the signed-in player's province
     Rect& myRow;
     Pager& pager;
     std::vector<pantheonData> players;

@@ -22,7 +22,7 @@ public:
 
 private:
     RankBadge& badge;
-    Image& image;
+    Image& image;  // picture of the player or guild
     Label &name, &score;
 };
 

@@ -18,8 +18,8 @@ struct ClientOptions {
     // created at the first start, and used again at every later start on this machine.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    // If set, the client behaves like a mini game that runs inside this other app.
-    std::optional<MiniContainer::Kind> container;
+    // Empty if the game is an app of its own.
+    std::optional<MiniContainer::Kind> container;  // the other app inside which the game runs
     std::optional<ModeType> matchMode;  // for developers: the match button starts this mode at once
 };
 
@@ -27,7 +27,6 @@ struct ClientOptions {
 // first one, which starts in the next frame.
 void AddClientServices(App& app, const ClientOptions& options);
 
-// Provides everything that the loading screen itself does not need: tables, account, battles, 3D
-// graphics and sound. The loading screen is already visible when it calls this, because it takes a
-// while and may fail.
-void AddGameServices(App& app, const ClientOptions& options);
+// Provides everything that the loading screen itself does not need, also 3D graphics and sound. The
+// loading screen is already visible when it calls this, because it takes a while and may fail.
+void AddGameServices(App& app, const ClientOptions& options);  // tables, account, battles etc.

@@ -22,9 +22,9 @@ private:
     // returns true if the player must not play, and opens an alert that says why
     bool AlertIfAccountBlocked();
 
-    void ShowCompanion();  // shows the player and their companion before a battle
-    void SetupUI(bool isProgressOnBottom);
-    void AddFillAmount(float amount);  // advances the progress bar
+    void ShowCompanion();                   // shows the player and their companion before a battle
+    void SetupUI(bool isProgressOnBottom);  // adds background, logo and progress bar
+    void AddFillAmount(float amount);       // advances the progress bar
 
     const std::function<void()> prepareGame;
     UiKit& ui;

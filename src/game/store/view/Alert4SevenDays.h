@@ -2,9 +2,8 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// A dialog with the gifts of a player's first week, one for each day. The player claims the
-// available gift by tapping it.
-class Alert4SevenDays : public Dialog {
+// There is one gift for each day. The player claims the available gift by tapping it.
+class Alert4SevenDays : public Dialog {  // shows the gifts of a player's first seven days
 public:
     using Dialog::Dialog;
     void Start() override;

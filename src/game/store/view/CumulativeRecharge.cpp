@@ -22,13 +22,13 @@ namespace {
 class PaymentRewardRow : public TableViewCell<int> {
 public:
     explicit PaymentRewardRow(Object& object);
-    void UpdateContent(const int& sum) override;
+    void UpdateContent(const int& sum) override;  // shows the reward for this total payment
 
 private:
     void HandleRechargeRewardClick();
 
     const UiKit& ui;
-    const Data& data;
+    const Data& data;  // the signed-in player's data
     Rect& holder;
     Label *title, *progress, *content, *buttonText;
     Image* progressBar;

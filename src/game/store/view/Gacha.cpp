@@ -46,8 +46,8 @@ private:
 
     const UiKit& ui;
     const ChestToOpen chest;
-    Rect& rect;
-    Rect& sky;  // rotating background
+    Rect& rect;  // covers the whole screen
+    Rect& sky;   // rotating background
     GachaChest& chestView;
     Rect& lightRays;  // light behind epic and legendary items
     TouchLayer layer{app};

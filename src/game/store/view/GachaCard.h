@@ -20,7 +20,7 @@ public:
     void SpeedUpCardAnimation() { timeScale = 5; }
 
 private:
-    struct Level {
+    struct Level {                   // level of an item, and progress towards its next level
         int level = 0;               // level of the item
         int count = 0;               // collected copies towards the next level
         int copiesForNextLevel = 0;  // 0 at the highest level

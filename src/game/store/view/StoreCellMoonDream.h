@@ -1,11 +1,10 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// The moon chest in the store. The player opens one or ten at a time, and pays with tickets first,
-// then with moon dust.
+// The player opens one or ten chests at a time, and pays with tickets first, then with moon dust.
 class StoreCellMoonDream : public Component {
 public:
-    explicit StoreCellMoonDream(Object& object);
+    explicit StoreCellMoonDream(Object& object);  // the moon chest in the store
 
 private:
     void AddButton(bool isOneTime, float left);  // for opening one chest or ten

@@ -17,8 +17,8 @@ public:
     std::string stringTitle, stringContent, stringButton;
     std::string stringImage;  // image above the title, in a frame that shows `quality`; optional
     int quality = 0;          // quality of the shown item, 1 to 4; colours title and image
-    // 0: centred; 1, 2 and 3: aligned left, 27, 31 and 38 layout units wide.
-    int arg = 0;                        // layout of the text
+    // If `arg` is 1, 2 or 3, the text is 27, 31 or 38 layout units wide.
+    int arg = 0;                        // 0: centred text; 1, 2 and 3: text aligned left
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;

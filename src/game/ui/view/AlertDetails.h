@@ -13,9 +13,8 @@ public:
     // empty.
     std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
-    // Called when the player taps a link in the alert's text that shows or changes one of the
-    // item's gems.
-    std::function<void(const std::string&)> OnGemCommand;
+    // The argument is the link, which shows or changes one of the item's gems.
+    std::function<void(const std::string&)> OnGemCommand;  // called when a gem's link is tapped
 
 protected:
     struct AttributeColumnLayout {  // where the card shows the item's attributes

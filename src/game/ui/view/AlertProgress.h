@@ -6,9 +6,9 @@
 
 struct ItemAlertOptions;
 
-// An alert that describes an item or a gem. A progress bar shows how many copies are missing until
-// the item's next level, or how many fragments until the next whole gem.
-class AlertProgress : public AlertDetails {
+// The progress bar shows how many copies are missing until the item's next level, or how many
+// fragments until the next whole gem.
+class AlertProgress : public AlertDetails {  // describes an item or a gem, with a progress bar
 public:
     using AlertDetails::AlertDetails;
     void Start() override;

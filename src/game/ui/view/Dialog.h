@@ -47,13 +47,12 @@ protected:
 
     UiKit& ui;
     Rect& rect;
-    Rect& holder;
-    Image& card;  // background of `holder`
-    Rect& close;  // the close button; drawn over the content of the card
+    Rect& holder;  // the visible card with its texts and buttons
+    Image& card;   // background of `holder`
+    Rect& close;   // the close button; drawn over the content of the card
     bool opensWithoutSound = false;
 
 private:
     TouchLayer layer{app};
-    // Whether the player can close the dialog now. Most dialogs cannot be closed while they appear.
-    bool willDestroyInAnimShow = false;
+    bool willDestroyInAnimShow = false;  // whether the player can close the dialog now
 };

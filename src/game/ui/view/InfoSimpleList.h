@@ -3,12 +3,12 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/UiKit.h"
 
-// A list of players. Each row has a photo, a name and a button to view the player.
+// Each row has a player's photo and name, and a button to view the player.
 class InfoSimpleList : public TableView<InfoSimple> {
 public:
-    explicit InfoSimpleList(Object& object);
+    explicit InfoSimpleList(Object& object);  // a list of players
     void Update() override;
-    void Reset() override;
+    void Reset() override;  // removes all players from the list
 
     Property<std::vector<InfoSimple>> UserDataList;    // the players to show
     std::function<void(const InfoSimple&)> OnUserTap;  // called when a row or its button is tapped

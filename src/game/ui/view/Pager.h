@@ -16,8 +16,8 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Loads the list again from the first page. Responses to earlier requests are then ignored.
-    void Restart();
+    // Responses to earlier requests are ignored after this.
+    void Restart();  // loads the list again from the first page
 
 private:
     void LoadNextPageIfNearEnd();

@@ -2,10 +2,10 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/account/MessageDisplay.h"
 
-// Shows messages to the player over the active scene. Between two scenes, messages are ignored.
+// Messages appear over the active scene. Between two scenes, they are ignored.
 class ScreenFeedback : public MessageDisplay {
 public:
-    explicit ScreenFeedback(App& app) : app(app) {}
+    explicit ScreenFeedback(App& app) : app(app) {}  // shows messages to the player
 
     // Shows a toast at the top of the screen, where it does not cover what it refers to; in battle,
     // below the elements at the top. It closes by itself, even after a change of the scene.

@@ -59,16 +59,16 @@ public:
     static Color GetColorQuality(int quality);
     static Color GetGlowColor(int quality);  // colour of the glow above an item's picture
     static void QualityTitle(Label& text, int quality);  // colours an item's name by its quality
-    // Colours the frame of an item's picture by its quality.
+    // Colours the frame of an item's picture by its quality. `isMyEnhanceTreasure` selects the
+    // frame for treasures in battle.
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
     static Color HexToColor(std::string_view hex);
 
-    // Each scene sets its canvas when it starts. The latest canvas that still exists is the active
-    // one.
+    // Each scene has its own canvas. The latest canvas that still exists is the active one.
     Rect* GetCanvas();  // parent of all screens, alerts and toasts; null between two scenes
-    void SetCanvas(Rect& root) { canvases.push_back(root); }
+    void SetCanvas(Rect& root) { canvases.push_back(root); }  // called when a scene starts
 
     // Cards and buttons have a soft shadow. Button turns a rectangle into a button with a text.
     Image& Card(Rect& rect, Color color = white) const;  // turns a rectangle into a card
