@@ -65,7 +65,7 @@ public:
         constexpr float columnWidth = 2, rowHeight = 2.6f, distance = 40, pitchDegrees = 12;
         const float rows = float(suits.size());
         for (int row = 0; row < int(suits.size()); ++row)
-            for (int side = 0; side < columnCount; ++side) {
+            for (int side = 0; side < objectsPerRow; ++side) {
                 Object& object = stage.object.AddChild("exhibit");
                 object.Add<Transform>(glm::vec3(side * columnWidth, -row * rowHeight, 0))
                     .SetYaw(155 - 90.0f * float(side));
@@ -86,14 +86,14 @@ public:
     }
 
     void ShowEffects(const Names& names) {
-        objectDistance = 7;
+        distanceBetweenObjects = 7;
         for (const std::string& name : names)
             for (double moment : {0.1, 0.4, 0.8, 1.2}) {
                 Object& object = AddShownObject();
                 app.loop.Delay(object, 1.3 - moment,
                                [&object, name] { PlayEffect(object, name, {}); });
             }
-        FitCameraAndRun(names.size() * columnCount, 1.3);
+        FitCameraAndRun(names.size() * objectsPerRow, 1.3);
     }
 
     void ShowRoom(const Names& arguments) {
@@ -123,7 +123,7 @@ public:
     }
 
 private:
-    static constexpr int columnCount = 4;
+    static constexpr int objectsPerRow = 4;
 
     static void EquipSuit(Object& object, const std::string& suit,
                           std::string skeleton = "Player") {
@@ -150,7 +150,7 @@ private:
     // Adds the players, enemies and NPCs of a room, and opens its door. Returns the first player's
     // position.
     glm::vec3 AddActors(const RoomDefinition& definition) {
-        const SpawnPoints starts = FindSpawnPoints(definition.grid, SpawnLayout::TwoPlayers);
+        const SpawnPoints starts = FindPlayerStarts(definition.grid, SpawnLayout::TwoPlayers);
         for (const glm::vec3& start : {starts.positionP1, starts.positionP2}) {
             Object& player = AddActor("player", "player", start, 20);
             const bool isFirst = start == starts.positionP1;
@@ -180,10 +180,10 @@ private:
     // position.
     Object& AddShownObject() {
         Object& object = stage.object.AddChild("exhibit");
-        const int row = shownObjectCount / columnCount, column = shownObjectCount % columnCount;
+        const int row = shownObjectCount / objectsPerRow, column = shownObjectCount % objectsPerRow;
         object
-            .Add<Transform>(
-                glm::vec3(float(column) * objectDistance, 0, float(-row) * objectDistance * 1.4f))
+            .Add<Transform>(glm::vec3(float(column) * distanceBetweenObjects, 0,
+                                      float(-row) * distanceBetweenObjects * 1.4f))
             .SetYaw(160);
         ++shownObjectCount;
         return object;
@@ -205,11 +205,11 @@ private:
     }
 
     void FitCameraAndRun(std::size_t shownObjects, double seconds) {
-        const float rows = std::ceil(float(shownObjects) / columnCount);
-        const float half =
-            std::max(columnCount * objectDistance * 0.55f, (rows + 0.5f) * objectDistance * 0.55f);
-        const glm::vec3 middle((columnCount - 1) * objectDistance / 2, 0.6f,
-                               (1 - rows) * objectDistance * 0.7f);
+        const float rows = std::ceil(float(shownObjects) / objectsPerRow);
+        const float half = std::max(objectsPerRow * distanceBetweenObjects * 0.55f,
+                                    (rows + 0.5f) * distanceBetweenObjects * 0.55f);
+        const glm::vec3 middle((objectsPerRow - 1) * distanceBetweenObjects / 2, 0.6f,
+                               (1 - rows) * distanceBetweenObjects * 0.7f);
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(half / 56.6f));
         stage.atmosphere.skyBottomColour = stage.atmosphere.skyTopColour = {0.72f, 0.86f, 0.76f};
@@ -226,7 +226,7 @@ private:
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();  // the 3D scene
     std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
-    float objectDistance = 2.4f;
+    float distanceBetweenObjects = 2.4f;
     int shownObjectCount = 0;
 };
 

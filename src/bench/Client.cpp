@@ -41,8 +41,8 @@ struct TemporaryFolder {
 };
 
 // A game server with accounts that have played for a while.
-struct Server {
-    explicit Server(const fs::path& folder)
+struct GameServerProcess {
+    explicit GameServerProcess(const fs::path& folder)
         : programOutput(
               popen(("echo $$; exec " + GetProgramPath("game-server") +
                      " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
@@ -51,7 +51,7 @@ struct Server {
               pclose),
           serverProcessId(std::stoi(ReadLine())),
           gameServerAddress(ReadLine()) {}
-    ~Server() { kill(serverProcessId, SIGTERM); }
+    ~GameServerProcess() { kill(serverProcessId, SIGTERM); }
 
     std::string ReadLine() const {
         char line[200] = "";
@@ -207,7 +207,7 @@ void BenchClient(BenchmarkReport& report) {
                         measureFirstStart("wait btnQQ 20\n"), 0.6, "s");
 
     folder.DeleteFiles();
-    const Server server(folder.path);
+    const GameServerProcess server(folder.path);
     const std::string options = "--server " + server.gameServerAddress + " --account " + account;
     MeasureScriptTime(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n",
                       options);

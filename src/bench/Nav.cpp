@@ -54,7 +54,7 @@ void BenchEnemyMovement(BenchmarkReport& report) {
     report.ExpectAtMost("moving 20 enemies and 2 players by one step", duration / 600, 0.1, "ms");
 }
 
-void BenchRoomSelection(BenchmarkReport& report) {
+void BenchChoosingDreamRooms(BenchmarkReport& report) {
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     int seed = 0;
@@ -69,5 +69,5 @@ void BenchRoomSelection(BenchmarkReport& report) {
 void BenchPathfinding(BenchmarkReport& report) {
     BenchNavMeshes(report);
     BenchEnemyMovement(report);
-    BenchRoomSelection(report);
+    BenchChoosingDreamRooms(report);
 }

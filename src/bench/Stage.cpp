@@ -54,7 +54,7 @@ double MeasureTimeToShowNewRoom(HeadlessClient& client, Stage& stage,
         ground.FindNearestNavPoint({});
         room.Add<Transform>();
         room.Add<RoomView>(definition);
-        stage.camera.eye = FindSpawnPoints(definition.grid, SpawnLayout::TwoPlayers).positionP1 +
+        stage.camera.eye = FindPlayerStarts(definition.grid, SpawnLayout::TwoPlayers).positionP1 +
                            glm::vec3(0, 40, -40);
         client.app.RunFrame();
         stage.Draw(client.window.size.Get());

@@ -21,7 +21,7 @@ constexpr double maxBattleSeconds = 900;
 
 // How well the bots play: fraction of attacks that they do not notice, and fraction of time in
 // which they do not attack. These values match beginners.
-constexpr float ignoredThreatFraction = 0.3f, wanderTimeFraction = 0.45f;
+constexpr float unnoticedAttackFraction = 0.3f, wanderTimeFraction = 0.45f;
 
 // Pairs of a map and the player level at which it opens.
 constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
@@ -85,7 +85,7 @@ RunResult SimulateRun(int map, int level, std::uint32_t seed) {
     SimBattle battle({.delay = 0.03}, seed, std::move(options));
     for (int user : {1, 2}) {
         Bot& bot = Bot::GetOrCreate(battle.Join(user).app);
-        bot.ignoredThreatFraction = ignoredThreatFraction;
+        bot.unnoticedAttackFraction = unnoticedAttackFraction;
         bot.wanderTimeFraction = wanderTimeFraction;
     }
 

@@ -20,7 +20,7 @@ const BattleScript::ScriptCommand BattleScript::scriptCommands[] = {
     {"battle", &BattleScript::PrepareBattle},
     {"snowballs", &BattleScript::PrepareSnowballBattle},
     {"player", &BattleScript::LoadPlayerAccount},
-    {"boss", &BattleScript::LoadBossAccount},
+    {"boss", &BattleScript::LoadAccountCopiedByBoss},
     {"start", &BattleScript::StartBattle},
 };
 
@@ -95,7 +95,7 @@ void BattleScript::LoadPlayerAccount(CommandArguments& arguments) {
     players[number] = ReadSimPlayer(file);
 }
 
-void BattleScript::LoadBossAccount(CommandArguments& arguments) {
+void BattleScript::LoadAccountCopiedByBoss(CommandArguments& arguments) {
     options->boss = ReadSimPlayer(arguments.ReadWord("a file with an account"));
     while (!arguments.IsAtEnd()) {
         const std::int32_t treasure = arguments.ReadInteger("a treasure");

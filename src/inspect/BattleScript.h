@@ -30,7 +30,7 @@ private:
     void PrepareSnowballBattle(CommandArguments& arguments);  // players fight each other
     void SetSimOptions(SimOptions newOptions);
     void LoadPlayerAccount(CommandArguments& arguments);
-    void LoadBossAccount(CommandArguments& arguments);
+    void LoadAccountCopiedByBoss(CommandArguments& arguments);
     void StartBattle(CommandArguments& arguments);
     SimOptions::SimPlayer ReadSimPlayer(const std::string& name) const;
     void RunBattleUntil(const std::function<bool()>& isDone);

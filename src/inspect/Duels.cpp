@@ -69,7 +69,7 @@ DuelResult SimulateDuel(int level, bool hasTreasures, std::uint32_t seed) {
     SimPeer host(ModeType::HOSTSTORY, 1, options);
     host.JoinBattle({});
     Bot& bot = Bot::GetOrCreate(host.app);
-    bot.ignoredThreatFraction = duelistIgnoredFraction;
+    bot.unnoticedAttackFraction = duelistIgnoredFraction;
     bot.wanderTimeFraction = duelistWanderFraction;
     bot.cancelsAttackAnimations = true;
     bot.isAutoPlaying = false;

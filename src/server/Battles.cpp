@@ -189,7 +189,7 @@ void Battles::AssignBattleServers() {
     const std::int64_t now = server.clock.MonotonicSeconds();
     if (HasFreeHost()) serverLastSeenAt = now;
     std::erase_if(waitingBattleServers, [=](const WaitingBattleServer& host) {
-        const bool hasLeft = now > host.waitingSince + setupPollSeconds || !host.isConnected();
+        const bool hasLeft = now > host.askedForBattleAt + setupPollSeconds || !host.isConnected();
         if (hasLeft) host.sendSetup(nullptr);
         return hasLeft;
     });

@@ -63,7 +63,7 @@ private:
         std::uint16_t port = 0;
         SetupCallback sendSetup;            // sends the battle to the battle server
         std::function<bool()> isConnected;  // false once the battle server has disconnected
-        std::int64_t waitingSince = 0;
+        std::int64_t askedForBattleAt = 0;
     };
 
     BattleSetup CreateBattleSetup(const std::vector<std::int32_t>& players, std::int32_t mode);

@@ -299,7 +299,7 @@ static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
 }
 
 // Returns the entry that tells a client to remove a deleted conversation.
-static Conversation CreateDeletedConversation(const std::string& id, std::int64_t change) {
+static Conversation CreateConversationRemovalEntry(const std::string& id, std::int64_t change) {
     return {.conversationID = id, .moved = change, .isDeleted = true};
 }
 
@@ -329,7 +329,7 @@ static Reply<ChatNews> LoadChatNews(GameServer& server, const PlayerRecord& call
              "SELECT conversation, change FROM reader WHERE player = ? AND change > ? AND "
              "latest = 0",
              caller.Id(), request.since))
-        news.conversations.push_back(CreateDeletedConversation(id, change));
+        news.conversations.push_back(CreateConversationRemovalEntry(id, change));
     return news;
 }
 
@@ -373,7 +373,8 @@ static Reply<Conversation> DeleteConversation(GameServer& server, const PlayerRe
         "AND latest > 0",
         caller.Id(), request.conversationID);
     MarkConversationChanged(server, caller.Id(), request.conversationID);
-    return CreateDeletedConversation(request.conversationID, LastChangeNumber(server.database));
+    return CreateConversationRemovalEntry(request.conversationID,
+                                          LastChangeNumber(server.database));
 }
 
 static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRecord& caller,

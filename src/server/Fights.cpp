@@ -73,6 +73,6 @@ void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight)
         "INSERT INTO fight (player, challenger, partner, hasLost, time, score, isRevenge, "
         "revengeable) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
         boss.Id(), fight.challenger, fight.partner, fight.bossHasLost, server.clock.Now(),
-        fight.ownerScoreChange, fight.isRevenge, fight.allowsRevenge);
+        fight.copiedPlayerSeasonScoreChange, fight.isRevenge, fight.allowsRevenge);
     ++boss.fightsUnread;
 }

@@ -13,7 +13,7 @@ struct Fight {
     std::int32_t challenger = 0;  // ID of the player who fought the boss
     std::int32_t partner = 0;     // ID of the second player who fought the boss, or 0
     bool bossHasLost = false;
-    std::int32_t ownerScoreChange = 0;
+    std::int32_t copiedPlayerSeasonScoreChange = 0;
     bool isRevenge = false;
     // Whether the player whom the boss copies may fight the challenger in return.
     bool allowsRevenge = false;

@@ -267,7 +267,7 @@ static int EndGuildMatchupsBefore(GameServer& server, std::int64_t beforeDay, in
     return endedCount;
 }
 
-void EndMatchups(GameServer& server) {
+void EndFinishedMatchups(GameServer& server) {
     constexpr int maxPerCall = 3;
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
     if (EndGuildMatchupsBefore(server, IsNightlyPause(now) ? today + 1 : today, maxPerCall) > 0)

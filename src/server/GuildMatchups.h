@@ -40,7 +40,7 @@ struct GuildMatchup {
 
 // Ends a few of the matchups that are over: at midnight, or when the last attack that was started
 // before midnight has ended. Call this between requests.
-void EndMatchups(GameServer& server);
+void EndFinishedMatchups(GameServer& server);
 
 // Creates today's matchups, unless they exist. Every request about the guild war calls this first.
 void PairGuildsForToday(GameServer& server);

@@ -148,14 +148,15 @@ static Reply<> SetDefenders(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static Reply<TreasureListData> GetGuildWarTreasures(GameServer&, const PlayerRecord& caller,
-                                                    const GetGuildWarTreasureRequest&) {
+static Reply<TreasureListData> GetTreasuresUsedByGuildWarBoss(GameServer&,
+                                                              const PlayerRecord& caller,
+                                                              const GetGuildWarTreasureRequest&) {
     return TreasureListData{caller.guildWarTreasures};
 }
 
-static Reply<> SetGuildWarTreasures(GameServer& server, PlayerRecord& caller,
-                                    const UpdateGuildWarTreasureRequest& request) {
-    const auto treasures = FindAllowedBossTreasures(server.tables, request.treasure);
+static Reply<> SetTreasuresUsedByGuildWarBoss(GameServer& server, PlayerRecord& caller,
+                                              const UpdateGuildWarTreasureRequest& request) {
+    const auto treasures = FindTreasuresThatBossMayUse(server.tables, request.treasure);
     if (!treasures) return Refusal{"NoValidTreasures"};
     caller.guildWarTreasures = *treasures;
     return Ok{};
@@ -199,9 +200,14 @@ static Reply<GuildPkUnreadResponse> CountUnreadAttacks(GameServer& server,
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<GetGuildWarSeason>, route<ListGuildWarRanking>,  route<ListDefenders>,
-    route<SetDefenders>,      route<GetGuildWarTreasures>, route<SetGuildWarTreasures>,
-    route<GetGuildWarReport>, route<CountUnreadAttacks>,
+    route<GetGuildWarSeason>,
+    route<ListGuildWarRanking>,
+    route<ListDefenders>,
+    route<SetDefenders>,
+    route<GetTreasuresUsedByGuildWarBoss>,
+    route<SetTreasuresUsedByGuildWarBoss>,
+    route<GetGuildWarReport>,
+    route<CountUnreadAttacks>,
 };
 
 std::span<const Endpoint> GuildWarEndpoints() { return endpoints; }

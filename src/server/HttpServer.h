@@ -10,7 +10,7 @@ struct evhttp_request;
 struct HttpRequest {
     std::string_view method, path, query, token, body;  // only valid until the handler returns
     // Reserves the memory of a large body. Keep this as long as a copy of the body exists.
-    std::shared_ptr<const void> bodyReservation = {};
+    std::shared_ptr<const void> requestBodyMemory = {};
     // Returns the address of this machine to which the client has connected. Call it only before
     // the handler returns.
     std::function<std::string()> localAddress = [] { return ""; };

@@ -87,10 +87,10 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
     bufferevent_getcb(connections.at(input), nullptr, nullptr, nullptr, &callbackArgument);
     auto* connection = static_cast<evhttp_connection*>(callbackArgument);
     const auto [entry, isNew] = incomingRequests.try_emplace(
-        connection, IncomingRequest{.uploadByteCredit = initialByteCredit});
+        connection, IncomingRequest{.uploadedBytesAboveMinSpeed = initialByteCredit});
     IncomingRequest& incoming = entry->second;
     incoming.receivedBytes += addedBytes;
-    incoming.uploadByteCredit += static_cast<std::ptrdiff_t>(addedBytes);
+    incoming.uploadedBytesAboveMinSpeed += static_cast<std::ptrdiff_t>(addedBytes);
     if (isNew)
         evhttp_connection_set_closecb(
             connection,
@@ -153,7 +153,7 @@ bool IncomingRequests::EnsureMemoryAvailable(std::size_t bytes) {
     };
     if (isFull())
         for (auto& [other, incoming] : incomingRequests)
-            if (incoming.reservation && incoming.uploadByteCredit < 0)
+            if (incoming.reservation && incoming.uploadedBytesAboveMinSpeed < 0)
                 AbortRequest(other, incoming);
     return !isFull();
 }
@@ -178,8 +178,8 @@ std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
 void IncomingRequests::DropTimedOutRequests() {
     for (auto& [connection, incoming] : incomingRequests) {
         ++incoming.secondsSinceFirstByte;
-        incoming.uploadByteCredit =
-            std::min(incoming.uploadByteCredit, initialByteCredit) - minBytesPerSecond;
+        incoming.uploadedBytesAboveMinSpeed =
+            std::min(incoming.uploadedBytesAboveMinSpeed, initialByteCredit) - minBytesPerSecond;
     }
     int timeout = receiveTimeout;
     while (timeout > 1 && CountBytesOfSmallRequests(timeout) > maxSmallTotal) --timeout;

@@ -45,7 +45,7 @@ private:
         MemoryReservation reservation;
         // Received bytes minus those that the minimum speed requires. Below 0, the upload is too
         // slow.
-        std::ptrdiff_t uploadByteCredit = 0;
+        std::ptrdiff_t uploadedBytesAboveMinSpeed = 0;
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);

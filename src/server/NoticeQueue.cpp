@@ -123,7 +123,7 @@ bool NoticeQueue::EnsureQueue(std::int32_t player) {
 void NoticeQueue::Update() {
     constexpr int maxPerCall = 1'000;
     const std::int64_t now = server.clock.MonotonicSeconds();
-    auto current = noticeListeners.lower_bound(nextPlayerToUpdate);
+    auto current = noticeListeners.lower_bound(nextPlayerToCheckForTimeout);
     if (std::exchange(lastUptimeUpdateAt, now) != now) ++uptimeSeconds;
     for (int handledCount = 0; handledCount < maxPerCall && current != noticeListeners.end();
          ++handledCount) {
@@ -140,8 +140,8 @@ void NoticeQueue::Update() {
             [this, player = player] { SendCompanionNotice(server, player, NoticeKey::inviteAsk); });
         current = noticeListeners.erase(current);
     }
-    nextPlayerToUpdate = current == noticeListeners.end() ? 0 : current->first;
-    if (nextPlayerToUpdate > 0) server.ScheduleEarlyUpdate();
+    nextPlayerToCheckForTimeout = current == noticeListeners.end() ? 0 : current->first;
+    if (nextPlayerToCheckForTimeout > 0) server.ScheduleEarlyUpdate();
 }
 
 void NoticeQueue::NoticeListener::SendPollResponse() {

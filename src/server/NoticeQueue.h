@@ -80,7 +80,7 @@ private:
     int uptimeSeconds = 0;
     std::int64_t lastUptimeUpdateAt = 0;  // when uptimeSeconds was last increased
     // ID of the player with whom the next call of Update continues; 0 starts with the first one
-    std::int32_t nextPlayerToUpdate = 0;
+    std::int32_t nextPlayerToCheckForTimeout = 0;
 };
 
 void AwaitNotices(GameServer& server, const HttpRequest& request,

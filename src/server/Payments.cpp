@@ -386,8 +386,8 @@ static Reply<typename Request::Data> CheckReceipt(GameServer& server, PlayerReco
 
 // Some platforms sell through a customer-service chat. This server does not support that, so there
 // are no receipts.
-static Reply<JSReceiptClass> GetCustomerServiceReceipt(GameServer&, const PlayerRecord&,
-                                                       const GetJSReceiptRequest&) {
+static Reply<JSReceiptClass> GetReceiptOfPurchaseInSupportChat(GameServer&, const PlayerRecord&,
+                                                               const GetJSReceiptRequest&) {
     return notPaid;
 }
 
@@ -420,7 +420,7 @@ static constexpr Endpoint endpoints[] = {
     route<ConfirmDouyinMiniPayment>,
     route<CreateDouyinPayment>,
     route<CheckPayment<DouyinCheckPayRequest, MoonDust>>,
-    route<GetCustomerServiceReceipt>,
+    route<GetReceiptOfPurchaseInSupportChat>,
     debugRoute<HandlePaidOrder>,
 };
 

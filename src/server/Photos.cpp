@@ -175,7 +175,7 @@ static void HandlePhotoUpload(GameServer& server, const std::string& fileName,
         }
     };
     server.RunInWorker(
-        [finishUpload, reservation = request.bodyReservation, jpeg = std::string(request.body)] {
+        [finishUpload, reservation = request.requestBodyMemory, jpeg = std::string(request.body)] {
             return [finishUpload, photo = ScalePhoto(jpeg)] { finishUpload(photo); };
         });
 }

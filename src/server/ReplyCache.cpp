@@ -40,8 +40,8 @@ void CacheReply(GameServer& server, RequestKey requestKey, std::string_view repl
 // Cancels a request, because the client no longer waits for its reply. If the request arrives after
 // this, it is not executed, because the cancellation has stored its number as used. Fails if the
 // request was executed before.
-static Reply<> CancelMutation(GameServer& server, const PlayerRecord& caller,
-                              const CancelMutationRequest& request) {
+static Reply<> CancelRequestIfNotExecuted(GameServer& server, const PlayerRecord& caller,
+                                          const CancelMutationRequest& request) {
     SaveRequestReply(server, {caller.Id(), request.number}, false);
     const auto isDone = server.database.QueryValue<bool>(
         "SELECT isDone FROM deed WHERE player = ? AND number = ?", caller.Id(), request.number);
@@ -49,6 +49,6 @@ static Reply<> CancelMutation(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static constexpr Endpoint endpoints[] = {background(route<CancelMutation>)};
+static constexpr Endpoint endpoints[] = {background(route<CancelRequestIfNotExecuted>)};
 
 std::span<const Endpoint> ReplyCacheEndpoints() { return endpoints; }

@@ -201,7 +201,7 @@ static int EndDuel(GameServer& server, PlayerRecord& caller, PlayerRecord& enemy
     SaveFightRecord(server, enemy,
                     {.challenger = caller.Id(),
                      .bossHasLost = hasWon,
-                     .ownerScoreChange = ChangeSeasonScore(enemy, -change),
+                     .copiedPlayerSeasonScoreChange = ChangeSeasonScore(enemy, -change),
                      .isRevenge = caller.duel.isRevenge,
                      .allowsRevenge = hasWon && !caller.duel.isRevenge});
     ChangeSeasonScore(caller, change);
@@ -289,11 +289,11 @@ static Reply<PvpRecordUnreadData> CountUnreadFights(GameServer&, const PlayerRec
     return PvpRecordUnreadData{caller.fightsUnread};
 }
 
-static Reply<> SetBossTreasures(GameServer& server, const PlayerRecord&,
-                                const UpdateEnhanceTreasuresRequest& request) {
+static Reply<> SetTreasuresUsedByBoss(GameServer& server, const PlayerRecord&,
+                                      const UpdateEnhanceTreasuresRequest& request) {
     std::vector<std::int32_t> ids;
     for (const TreasureItem& treasure : request.treasures) ids.push_back(treasure.ID);
-    if (!FindAllowedBossTreasures(server.tables, ids)) return Refusal{"NoValidTreasures"};
+    if (!FindTreasuresThatBossMayUse(server.tables, ids)) return Refusal{"NoValidTreasures"};
     return Ok{};
 }
 
@@ -306,7 +306,7 @@ static constexpr Endpoint endpoints[] = {
     mutation<ClaimDailyDuelReward>,
     idempotent(route<ListPastFights>),
     route<CountUnreadFights>,
-    mutation<SetBossTreasures>,
+    mutation<SetTreasuresUsedByBoss>,
 };
 
 std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

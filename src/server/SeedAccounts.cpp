@@ -61,7 +61,7 @@ public:
         }
         server.clock.offset = initialOffset;
         AddLikesBetweenPlayers();
-        FinishTestAccounts();
+        AddSpecialCasesToTestAccounts();
     }
 
 private:
@@ -90,7 +90,7 @@ private:
     void SimulateDuel(const GeneratedPlayer& challenger, std::int32_t enemy, bool hasWon);
     void SimulateGuildWar();
     void AddLikesBetweenPlayers();
-    void FinishTestAccounts();
+    void AddSpecialCasesToTestAccounts();
 
     void Commit() { server.Commit(); }
 
@@ -323,7 +323,7 @@ void AccountSeeder::AddLikesBetweenPlayers() {
 }
 
 // Adds what is special about each test account, and ends the seeding.
-void AccountSeeder::FinishTestAccounts() {
+void AccountSeeder::AddSpecialCasesToTestAccounts() {
     enum { New, Level5, Level15, Level30, Leader, BannedAccount, StrongPlayer1, StrongPlayer2 };
     const auto editAccount = [&](int accountIndex) -> PlayerRecord& {
         return *server.players.FindForUpdate(players[accountIndex].id);

@@ -24,7 +24,7 @@ static Reply<> ReportPlayer(GameServer& server, PlayerRecord& caller,
                             const ReportRequest& request) {
     constexpr int maxPerDay = 20;
     if (!server.players.Find(request.userIdReport)) return Refusal{"NoUserExisted"};
-    if (request.content.size() > request.maxContentBytes) return Refusal{"NoValidContent"};
+    if (request.content.size() > request.maxComplaintBytes) return Refusal{"NoValidContent"};
     if (HasReportedPlayerToday(server, caller.Id(), request)) return Ok{};
     if (++caller.day.reports > maxPerDay) return Refusal{"ExceedTheLimit"};
     server.database.Execute(
@@ -139,13 +139,13 @@ static Reply<BasicClass> GetDouyinGroup(GameServer& server, const PlayerRecord&,
 }
 
 // Clients can report which advertisement has brought a player to the game. The server ignores it.
-static Reply<> ReportDouyinAdvertisement(GameServer&, const PlayerRecord&,
-                                         const DouyinActiveRequest&) {
+static Reply<> ReportDouyinAdThatBroughtPlayer(GameServer&, const PlayerRecord&,
+                                               const DouyinActiveRequest&) {
     return Ok{};
 }
 
-static Reply<> ReportAdvertisement(GameServer&, const PlayerRecord&,
-                                   const ReferenceActiveRequest&) {
+static Reply<> ReportAdThatBroughtPlayer(GameServer&, const PlayerRecord&,
+                                         const ReferenceActiveRequest&) {
     return Ok{};
 }
 
@@ -176,8 +176,8 @@ static constexpr Endpoint endpoints[] = {
     route<GetQQGroupLink>,
     route<GetQQGroupNumber>,
     route<GetDouyinGroup>,
-    route<ReportDouyinAdvertisement>,
-    route<ReportAdvertisement>,
+    route<ReportDouyinAdThatBroughtPlayer>,
+    route<ReportAdThatBroughtPlayer>,
     debugRoute<MoveClock>,
     debugRoute<MutePlayer>,
 };

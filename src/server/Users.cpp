@@ -37,7 +37,7 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
     return user;
 }
 
-std::optional<std::vector<TreasureItem>> FindAllowedBossTreasures(
+std::optional<std::vector<TreasureItem>> FindTreasuresThatBossMayUse(
     const Tables& tables, const std::vector<std::int32_t>& ids) {
     constexpr int treasuresPerBoss = 7;
     std::vector<TreasureItem> treasures;

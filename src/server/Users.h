@@ -18,5 +18,5 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
 // Returns the treasures with these IDs if a boss that copies a player may carry them, or else
 // nothing. Such a boss carries exactly seven different treasures. Stronger tiers of a treasure are
 // only allowed together with all lower tiers, which count towards the seven.
-std::optional<std::vector<TreasureItem>> FindAllowedBossTreasures(
+std::optional<std::vector<TreasureItem>> FindTreasuresThatBossMayUse(
     const Tables& tables, const std::vector<std::int32_t>& ids);

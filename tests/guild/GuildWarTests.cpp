@@ -87,7 +87,7 @@ TEST_CASE(
     struct {
         const char* name;
         GuildWarInfo attack;
-        GuildWarProgress progress;
+        GuildAttackProgress progress;
         GuildWarScore score;
     } cases[] = {
         {"lost before the first defender", {0, "", five}, {{}, 0, {}}, {0, 1000, "1000"}},

@@ -146,7 +146,7 @@ TEST_CASE(
             server.Find(1).syncedNumber.Set(i);
             session.Run(0.05);
         }
-        return client.net.GetExtraLatency();
+        return client.net.GetSecondsMessageIsLate();
     };
     CHECK(measureExtraLatency(1) == 0);
     client.app.RunFrame(0.4);

@@ -68,7 +68,7 @@ TEST_CASE_FIXTURE(PhoneWithHostApp, "each SDK is initialised once, even if anoth
         void SetUser(const std::string& userId) override {
             recordedCalls += "user " + userId + " ";
         }
-        void ClearUser() override { recordedCalls += "nobody "; }
+        void ForgetSignedInUser() override { recordedCalls += "nobody "; }
         void initPush(PushClient&) override { throw std::runtime_error("no plug-in"); }
         std::string recordedCalls;
     } sdk;

@@ -239,8 +239,8 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
     for (const Kind kind : {Kind::Wechat, Kind::Douyin}) {
         Buyer<PhonePlayer> buyer(world, kind == Kind::Wechat ? "wechat" : "douyin");
         buyer.app.Provide<Settings>(world.settings);
-        buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, kind,
-                                                             SimulatedPayment::Paid);
+        buyer.app.Provide<MiniContainer, SimulatedContainerApp>(buyer.app, kind,
+                                                                SimulatedPayment::Paid);
         REQUIRE(buyer.Await(buyer.season.LoadMySeasonalRank()));
         for (const IapProduct& product : IapList()) {
             if (product.packId == PackGuildMonthlyCard) continue;  // this player has no guild
@@ -260,8 +260,8 @@ TEST_CASE(
     Buyer<PhonePlayer> buyer(world, "ann");
     buyer.data.isProduction = true;
     buyer.app.Provide<Settings>(world.settings);
-    buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
-                                                         SimulatedPayment::Paid);
+    buyer.app.Provide<MiniContainer, SimulatedContainerApp>(buyer.app, MiniContainer::Kind::Wechat,
+                                                            SimulatedPayment::Paid);
     for (int times = 0; times < 2; ++times)
         buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>(2, "支付遇到了一些问题……"));
@@ -284,8 +284,8 @@ TEST_CASE(
         CannedServer server(answers);
         SignedInBuyer buyer(server);
         buyer.app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
-        buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
-                                                             SimulatedPayment::Paid);
+        buyer.app.Provide<MiniContainer, SimulatedContainerApp>(
+            buyer.app, MiniContainer::Kind::Wechat, SimulatedPayment::Paid);
         buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
         for (int frame = 0; frame < 8 * 60; ++frame) buyer.Frame();
         CHECK(!buyer.shownMessages.isLoading);

@@ -97,9 +97,9 @@ TEST_CASE(
 }
 
 TEST_CASE("the list of rewards for money spent gets longer when the player spends more") {
-    CHECK(GetShownRewardedPaymentTotals(0) == std::vector{20000, 50000, 90000, 140000, 200000});
-    CHECK(GetShownRewardedPaymentTotals(100000).back() == 320000);
-    CHECK(GetShownRewardedPaymentTotals(20'000'000).size() == 170);
+    CHECK(GetPaymentTotalsOfVisibleRewards(0) == std::vector{20000, 50000, 90000, 140000, 200000});
+    CHECK(GetPaymentTotalsOfVisibleRewards(100000).back() == 320000);
+    CHECK(GetPaymentTotalsOfVisibleRewards(20'000'000).size() == 170);
     CHECK(GetNextRewardedPaymentTotal(0) == 20000);
     CHECK(GetNextRewardedPaymentTotal(140000) == 200000);
     CHECK(GetNextRewardedPaymentTotal(12345) == 20000);

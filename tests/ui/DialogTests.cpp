@@ -170,7 +170,7 @@ TEST_CASE_FIXTURE(GamePhone,
         requestedPages += std::to_string(page);
         co_await Seconds(app.loop, 0.2);
         if (result != Pager::PageResult::Failed)
-            list.UserDataList.Change([](auto& users) {
+            list.UserDataList.ChangeValue([](auto& users) {
                 users.resize(users.size() + 12,
                              {.name = "<size=900%>一个名字特别特别特别长的旅行者"});
             });

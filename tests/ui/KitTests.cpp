@@ -495,7 +495,7 @@ TEST_CASE_FIXTURE(GamePhone,
     folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
     Play(150);
     const std::string photo = image.picture;
-    CHECK(canvas->pictures.GetSize(photo) == canvas->pictures.GetSize("star"));
+    CHECK(canvas->pictures.GetImageSize(photo) == canvas->pictures.GetImageSize("star"));
     CHECK(otherImage.picture == photo);
 
     std::filesystem::remove(folder.path / file);
@@ -506,5 +506,5 @@ TEST_CASE_FIXTURE(GamePhone,
     page.object.Destroy();
     Play(1);
     // The photo's memory has been released.
-    CHECK(canvas->pictures.GetSize(photo) == glm::ivec2(0));
+    CHECK(canvas->pictures.GetImageSize(photo) == glm::ivec2(0));
 }

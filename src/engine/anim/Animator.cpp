@@ -60,12 +60,12 @@ void Animator::RestartState() {
         if (transition.fromStateIndex < 0 && !transition.conditions.empty() &&
             AreConditionsMet(transition))
             return StartTransition(transition);
-    currentTrack.clipTime = 0;
+    currentTrack.secondsIntoClip = 0;
 }
 
 void Animator::JumpToState(std::string_view state, float progress) {
     currentTrack.stateIndex = stateMachine.FindStateIndex(state);
-    currentTrack.clipTime = progress * GetState(currentTrack).duration;
+    currentTrack.secondsIntoClip = progress * GetState(currentTrack).duration;
     remainingFadeSeconds = 0;
     needsTransitionCheck = true;
 }
@@ -105,7 +105,7 @@ void Animator::AdvanceTrack(AnimationTrack& track, float seconds,
                                   : std::max(parameterValues[state.speedParameterIndex], 0.0f);
     const float startProgress = Progress(track);
     if (!state.loops && startProgress >= 1) return;
-    track.clipTime += seconds * speedFactor;
+    track.secondsIntoClip += seconds * speedFactor;
     const float endProgress = Progress(track);
     for (float lap = 0; lap < endProgress; ++lap) {
         for (const ClipEvent& event : state.clipEvents)
@@ -113,6 +113,6 @@ void Animator::AdvanceTrack(AnimationTrack& track, float seconds,
                 reachedEvents.push_back(&event);
         if (!state.loops) break;
     }
-    track.clipTime = state.loops ? std::fmod(track.clipTime, state.duration)
-                                 : std::min(track.clipTime, state.duration);
+    track.secondsIntoClip = state.loops ? std::fmod(track.secondsIntoClip, state.duration)
+                                        : std::min(track.secondsIntoClip, state.duration);
 }

@@ -36,7 +36,7 @@ public:
 
     struct AnimationTrack {
         int stateIndex = 0;
-        float clipTime = 0;
+        float secondsIntoClip = 0;
     };
     const AnimationTrack& CurrentTrack() const { return currentTrack; }
     // Returns the state that is fading out.
@@ -47,7 +47,7 @@ public:
         return stateMachine.states[track.stateIndex];
     }
     float Progress(const AnimationTrack& track) const {
-        return track.clipTime / GetState(track).duration;
+        return track.secondsIntoClip / GetState(track).duration;
     }
     bool IsFadingIntoState(std::string_view state) const;
 

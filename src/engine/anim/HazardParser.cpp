@@ -22,7 +22,7 @@ std::optional<HitArea> ReadHitArea(Tokenizer& line) {
     return area;
 }
 
-static void ReadHazardLineOption(Hazard& hazard, Tokenizer& line) {
+static void ReadHazardOptionFromFile(Hazard& hazard, Tokenizer& line) {
     const std::string option = line.Next();
     if (option == "target")
         hazard.origin = Hazard::Target;
@@ -51,7 +51,7 @@ static void ReadHazardLineOption(Hazard& hazard, Tokenizer& line) {
 Hazard ReadHazard(Tokenizer& line) {
     Hazard hazard{line.Next()};
     hazard.effect = hazard.name;
-    while (!line.IsAtEnd()) ReadHazardLineOption(hazard, line);
+    while (!line.IsAtEnd()) ReadHazardOptionFromFile(hazard, line);
     return hazard;
 }
 

@@ -13,7 +13,7 @@ namespace {
 
 class StateMachineParser {
 public:
-    void ReadLine(Tokenizer& line) {
+    void ReadStateMachineLine(Tokenizer& line) {
         const std::string command = line.Next();
         if (command == "machine") return BeginStateMachine(line);
         if (command == "hazard") return AddHazard(line);
@@ -29,7 +29,7 @@ public:
         else if (command == "skill")
             AddSkill(line);
         else if (command == "or")
-            AddConditionalStrikeState(line);
+            AddAlternativeAttackAnimation(line);
         else if (command == "at" || command == "pre")
             AddClipEvent(line, command == "pre");
         else if (command == "muzzle")
@@ -189,7 +189,7 @@ private:
 
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
     // the first strike state while the given condition is met.
-    void AddConditionalStrikeState(Tokenizer& line) {
+    void AddAlternativeAttackAnimation(Tokenizer& line) {
         if (!isAfterSkillLine) throw ContentError("an \"or\" line must be below a \"skill\" line");
         const int strikeIndex = int(stateMachine->states.size()) - 1;
         State alternative = stateMachine->states[strikeIndex];
@@ -299,7 +299,7 @@ private:
 
 StateMachines::StateMachines(const std::filesystem::path& file) {
     StateMachineParser reader;
-    ForEachLine(file, [&](Tokenizer& line) { reader.ReadLine(line); });
+    ForEachLine(file, [&](Tokenizer& line) { reader.ReadStateMachineLine(line); });
     machines = std::move(reader.machines);
     hazards = std::move(reader.hazards);
 }

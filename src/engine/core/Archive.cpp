@@ -21,7 +21,7 @@ struct ArchiveHeader {
     std::uint64_t entryListSize, entryListChecksum;
 };
 
-struct EntryHeader {
+struct AssetHeader {
     std::uint64_t entryOffset, size, checksum, nameLength;
 };
 
@@ -73,7 +73,7 @@ public:
     bool IsAtEnd() const { return remainingBytes.empty(); }
 
     template <class T>
-    T ReadValue() {
+    T ReadBinaryValue() {
         T value;
         std::memcpy(&value, ReadText(sizeof value).data(), sizeof value);
         return value;
@@ -89,13 +89,13 @@ std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,
     ArchiveReader reader(mappedFile, file);
     if (mappedFile.size() < magic.size() || reader.ReadText(magic.size()) != magic)
         throw ContentError(file.string() + ": is not an asset archive of this version");
-    const auto header = reader.ReadValue<ArchiveHeader>();
+    const auto header = reader.ReadBinaryValue<ArchiveHeader>();
     const ByteView list = AsBytes(reader.ReadText(header.entryListSize));
     if (ComputeChecksum(list) != header.entryListChecksum)
         throw ContentError(file.string() + ": its list of assets is damaged");
     std::vector<Archive::ArchiveEntry> entries;
     for (ArchiveReader listReader(list, file); !listReader.IsAtEnd();) {
-        const auto entry = listReader.ReadValue<EntryHeader>();
+        const auto entry = listReader.ReadBinaryValue<AssetHeader>();
         std::string_view name = listReader.ReadText(entry.nameLength);
         if (entry.entryOffset > mappedFile.size() ||
             entry.size > mappedFile.size() - entry.entryOffset)
@@ -132,7 +132,7 @@ std::optional<ByteView> Archive::Find(std::string_view asset) const {
 
 void WriteArchive(const std::filesystem::path& archive, const std::vector<PackedFile>& files) {
     std::uint64_t start = magic.size() + sizeof(ArchiveHeader);
-    for (const PackedFile& packed : files) start += sizeof(EntryHeader) + packed.assetName.size();
+    for (const PackedFile& packed : files) start += sizeof(AssetHeader) + packed.assetName.size();
 
     const auto toRawBytes = [](const auto& value) {
         return std::string(reinterpret_cast<const char*>(&value), sizeof value);
@@ -140,7 +140,7 @@ void WriteArchive(const std::filesystem::path& archive, const std::vector<Packed
     std::string list;
     for (const PackedFile& packed : files) {
         const std::string bytes = GetFileContent(packed.file);
-        list += toRawBytes(EntryHeader{start, bytes.size(), ComputeChecksum(AsBytes(bytes)),
+        list += toRawBytes(AssetHeader{start, bytes.size(), ComputeChecksum(AsBytes(bytes)),
                                        packed.assetName.size()});
         list += packed.assetName;
         start += bytes.size();

@@ -76,8 +76,8 @@ public:
 
     // Changes part of the value: calls `edit` with a copy, then sets the copy as the new value.
     // Example: ChangeValue([&](Account& account) { account.star -= price; });
-    template <class Edit>
-    void Change(Edit edit) {
+    template <class EditFunction>
+    void ChangeValue(EditFunction edit) {
         T newValue = value;
         edit(newValue);
         Set(std::move(newValue));

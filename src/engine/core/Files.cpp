@@ -25,24 +25,24 @@ class OpenFile {
 public:
     OpenFile(const fs::path& path, int flags)
         : path(path), fileDescriptor(open(path.c_str(), flags, 0600)) {
-        if (fileDescriptor < 0) ThrowError();
+        if (fileDescriptor < 0) ThrowFileError();
     }
     ~OpenFile() { close(fileDescriptor); }
     OpenFile(const OpenFile&) = delete;
 
-    void Write(std::string_view text) {
+    void WriteToFile(std::string_view text) {
         while (!text.empty()) {
             ssize_t written = write(fileDescriptor, text.data(), text.size());
-            if (written < 0) ThrowError();
+            if (written < 0) ThrowFileError();
             text.remove_prefix(written);
         }
     }
     void FlushToDisk() {
-        if (fsync(fileDescriptor) != 0) ThrowError();
+        if (fsync(fileDescriptor) != 0) ThrowFileError();
     }
 
 private:
-    [[noreturn]] void ThrowError() const {
+    [[noreturn]] void ThrowFileError() const {
         throw std::system_error(errno, std::generic_category(), path.string());
     }
 
@@ -57,7 +57,7 @@ void WriteFileAtomically(const fs::path& file, std::string_view text) {
     fs::remove(temporaryFile);  // do not reuse it: another user may have opened it
     {
         OpenFile out(temporaryFile, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC);
-        out.Write(text);
+        out.WriteToFile(text);
         out.FlushToDisk();
     }
     fs::rename(temporaryFile, file);

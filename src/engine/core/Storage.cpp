@@ -118,7 +118,7 @@ void Storage::Set(std::string_view key, Value value) {
     const auto found = storedValues.find(key);
     if (found != storedValues.end() && found->second == value) return;
     storedValues.insert_or_assign(std::string(key), std::move(value));
-    Save();
+    SaveValuesToFile();
 }
 
 void Storage::ApplyInBatch(const std::function<void()>& applyChanges) {
@@ -131,7 +131,7 @@ void Storage::ApplyInBatch(const std::function<void()>& applyChanges) {
         const BatchScope scope(isInBatch);
         applyChanges();
     }
-    if (std::exchange(hasUnsavedChanges, false)) Save();
+    if (std::exchange(hasUnsavedChanges, false)) SaveValuesToFile();
 }
 
 bool Storage::HasKey(std::string_view key) const { return storedValues.contains(key); }
@@ -140,12 +140,12 @@ void Storage::DeleteKey(std::string_view key) {
     const auto found = storedValues.find(key);
     if (found == storedValues.end()) return;
     storedValues.erase(found);
-    Save();
+    SaveValuesToFile();
 }
 
 // If writing fails, for example because the disk is full, the game continues. The values are then
 // lost when the app ends.
-void Storage::Save() {
+void Storage::SaveValuesToFile() {
     if (isInBatch) {
         hasUnsavedChanges = true;
         return;

@@ -30,7 +30,7 @@ private:
     using Value = std::variant<std::int32_t, std::string>;
 
     void Set(std::string_view key, Value value);
-    void Save();
+    void SaveValuesToFile();
 
     const std::filesystem::path file;  // contains the stored values
     const Logger& log;

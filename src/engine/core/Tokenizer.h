@@ -27,12 +27,12 @@ public:
     std::string GetLastWordLocation() const;
 
 private:
-    struct Token {
+    struct ParsedWord {
         std::string text;  // characters of the token
         std::size_t tokenColumn;
     };
     const std::string sourceName;  // FILE:LINE, for error messages
-    std::vector<Token> tokens;
+    std::vector<ParsedWord> tokens;
     std::size_t nextTokenIndex = 0;
 };
 

@@ -5,8 +5,8 @@
 
 // Keeps the connections of ended sessions until their last messages are sent. It belongs to the
 // app, because the battle's scene may be destroyed earlier.
-struct TransportCloser : WeakRefTarget {
-    explicit TransportCloser(App& app) {
+struct EndedSessionMessageSender : WeakRefTarget {
+    explicit EndedSessionMessageSender(App& app) {
         app.frameStarted.Listen(*this, [this, &app] {
             for (const auto& transport : transports) transport->Receive(app.loop.clock.realTime);
             std::erase_if(transports, [](const auto& transport) { return transport->IsClosed(); });
@@ -46,8 +46,9 @@ void NetSession::EndSession(Net::CloseMode closeMode, std::string_view reasonTex
     peerLinks.clear();
     if (transport) transport->Close(closeMode, reasonText);
     if (transport && closeMode == Net::CloseMode::Flush) {
-        TransportCloser* const existing = app.Find<TransportCloser>();
-        (existing ? *existing : app.Provide<TransportCloser>(app)).transports.push_back(transport);
+        EndedSessionMessageSender* const existing = app.Find<EndedSessionMessageSender>();
+        (existing ? *existing : app.Provide<EndedSessionMessageSender>(app))
+            .transports.push_back(transport);
     }
     for (const WeakRef<NetObject>& net : GetObjectsNewestFirst())
         if (net) DespawnLocally(*net);

@@ -80,7 +80,7 @@ public:
     // Client only: returns by how many seconds the current message is late, compared to the usual
     // delay. After an interruption of the connection, all messages that the server has sent in the
     // meantime arrive at once.
-    double GetExtraLatency() const { return extraLatency; }
+    double GetSecondsMessageIsLate() const { return extraLatency; }
 
     // On the server, both events are emitted with the id of the client. On a client, `connected` is
     // emitted with its own id when all objects have arrived, and `disconnected` with 0 when the

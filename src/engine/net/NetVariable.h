@@ -25,7 +25,7 @@ private:
     // Returns false if the bytes are invalid.
     virtual bool DeserializeFrom(Net::ByteView bytes, bool isUpdate) = 0;
 
-    virtual std::string ToText() const = 0;  // to describe differences between peers
+    virtual std::string GetValueAsJson() const = 0;  // to describe differences between peers
 
     const NetComponent& component;
     NetObject& net;
@@ -78,7 +78,7 @@ private:
     }
 
     void SerializeTo(Net::Bytes& bytes) const override { records::Serialize(bytes, value); }
-    std::string ToText() const override { return records::ToJson(value); }
+    std::string GetValueAsJson() const override { return records::ToJson(value); }
 
     bool DeserializeFrom(Net::ByteView bytes, bool isUpdate) override {
         T newValue{};

@@ -157,7 +157,7 @@ bool ReliableLink::ReadDatagram(double now, ByteView body, std::vector<Bytes>& m
         RestoreSequenceNumber(firstChunkNumber, in.Get<std::uint16_t>());
     const int lostDatagrams = in.Get<std::uint8_t>();
     const ByteView receivedChunksMask = in.GetLengthPrefixedBytes();
-    if (in.HasFailed()) return false;
+    if (in.IsDataInvalid()) return false;
     // Ignore duplicates: their acknowledgements may be outdated.
     if (!MarkDatagramReceived(datagramNumber)) return true;
     if (acknowledgedDatagram > newestSentDatagram ||

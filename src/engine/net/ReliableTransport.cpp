@@ -108,7 +108,7 @@ void ReliableTransport::ReadDatagram(const Address& from, ByteView bytes) {
     const auto kind = static_cast<DatagramKind>(in.Get<std::uint8_t>());
     // The client's nonce while a link is being opened, afterwards the token of the link.
     const auto nonceOrToken = in.Get<std::uint64_t>();
-    if (in.HasFailed() || nonceOrToken == 0) return;
+    if (in.IsDataInvalid() || nonceOrToken == 0) return;
 
     if (kind == DatagramKind::Hello) {
         if (IsServer() && !isClosing && handshakesInFrame++ < maxHandshakesPerReceive)
@@ -183,7 +183,7 @@ void ReliableTransport::ReadOpenRequest(const Address& from, std::uint64_t clien
     presentedTicket.protocolVersion.content = in.Get<std::uint64_t>();
     const auto proof = in.Get<std::uint64_t>();
     const std::int64_t period = GetTokenPeriod(now);
-    if (in.HasFailed() ||
+    if (in.IsDataInvalid() ||
         (connectionToken != ComputeConnectionToken(from, clientNonce, period) &&
          connectionToken != ComputeConnectionToken(from, clientNonce, period - 1)))
         return;

@@ -18,7 +18,7 @@ std::uint64_t Reader::GetVarint() {
         number |= std::uint64_t(byte & 127) << shift;
         if (byte < 128) return number;
     }
-    hasFailed = true;
+    isDataInvalid = true;
     return 0;
 }
 

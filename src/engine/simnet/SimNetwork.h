@@ -60,7 +60,7 @@ private:
                           Net::ByteView datagram);
     bool GetRandomBool(double probability);
     bool IsDatagramLost(NetworkPath& path);
-    double GetRandomDelay();
+    double GetRandomDatagramDelay();
 
     NetworkConditions conditions;
     std::mt19937_64 random;

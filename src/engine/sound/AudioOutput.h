@@ -19,7 +19,7 @@ private:
 
     AudioMixer& mixer;
     std::uint32_t audioDeviceId = 0;  // 0: no sound device is open
-    bool hasDeviceBeenOpen = false;
+    bool hasSoundDeviceBeenOpen = false;
     double lastDeviceOpenTime = 0;        // Clock::realTime of the last attempt to open the device
     std::vector<float> discardedSamples;  // sound that is computed while there is no device
 };

@@ -16,7 +16,7 @@ public:
 
     void FinishTransfer(CURLcode result);
 
-    bool isDone = false;
+    bool isTransferFinished = false;
     WebResponse response;
 
 private:
@@ -24,7 +24,7 @@ private:
     void AvoidStaleConnections();
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
-    static int AbortIfResent(void* transfer, char*, char*, int, int);  // for libcurl
+    static int PreventDuplicateRequest(void* transfer, char*, char*, int, int);  // for libcurl
 
     const WeakRef<Web> web;  // sends the HTTP requests
     const SteadyClock::time_point sentAt = SteadyClock::now();
@@ -81,7 +81,7 @@ void Web::HttpTransfer::SetHttpMethod(Method method) {
         curl_easy_setopt(curlHandle, CURLOPT_CUSTOMREQUEST, "PUT");
         requestHeaders = curl_slist_append(requestHeaders, "Content-Type:");
     }
-    curl_easy_setopt(curlHandle, CURLOPT_PREREQFUNCTION, AbortIfResent);
+    curl_easy_setopt(curlHandle, CURLOPT_PREREQFUNCTION, PreventDuplicateRequest);
     curl_easy_setopt(curlHandle, CURLOPT_PREREQDATA, this);
 }
 
@@ -120,13 +120,13 @@ std::size_t Web::HttpTransfer::ReceiveResponseBody(char* bytes, std::size_t, std
 // libcurl calls this function before it sends a request. If a reused connection breaks, libcurl
 // would send the request a second time, although the server may have processed it already. This
 // function prevents that.
-int Web::HttpTransfer::AbortIfResent(void* transfer, char*, char*, int, int) {
+int Web::HttpTransfer::PreventDuplicateRequest(void* transfer, char*, char*, int, int) {
     const bool isResend = std::exchange(static_cast<HttpTransfer*>(transfer)->wasRequestSent, true);
     return isResend ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 void Web::HttpTransfer::FinishTransfer(CURLcode result) {
-    isDone = true;
+    isTransferFinished = true;
     long status = 0;
     curl_easy_getinfo(curlHandle, CURLINFO_RESPONSE_CODE, &status);
     response.status = int(status);
@@ -158,7 +158,7 @@ Task<WebResponse> Web::Put(const WebRequest& request) { return Send(*this, Metho
 
 Task<WebResponse> Web::Send(WeakRef<Web> web, Method method, WebRequest request) {
     HttpTransfer transfer(*web, method, std::move(request));
-    co_await Until(web->app.loop, [&transfer] { return transfer.isDone; });
+    co_await Until(web->app.loop, [&transfer] { return transfer.isTransferFinished; });
     co_return std::move(transfer.response);
 }
 

@@ -27,8 +27,8 @@ using Set = std::unique_ptr<hb_set_t, Deleter<hb_set_destroy>>;
 
 // Adds all characters of a text to the set. Bytes that are invalid in the encoding are skipped,
 // `invalidBytesToSkip` bytes at a time.
-static void AddCharactersOfText(std::string text, const char* encoding, std::size_t skipSize,
-                                hb_set_t* characters) {
+static void DecodeCharactersIntoSet(std::string text, const char* encoding,
+                                    std::size_t invalidBytesToSkip, hb_set_t* characters) {
     iconv_t converter = iconv_open("UCS-4LE", encoding);
     if (converter == iconv_t(-1))
         throw ContentError(std::string("iconv does not support the encoding ") + encoding);
@@ -41,8 +41,8 @@ static void AddCharactersOfText(std::string text, const char* encoding, std::siz
         if (outputSpace == 0) {
             hb_set_add(characters, character);
         } else {
-            from += std::min(skipSize, bytesLeft);
-            bytesLeft -= std::min(skipSize, bytesLeft);
+            from += std::min(invalidBytesToSkip, bytesLeft);
+            bytesLeft -= std::min(invalidBytesToSkip, bytesLeft);
         }
     }
     iconv_close(converter);
@@ -54,7 +54,7 @@ static void AddChineseCharacters(hb_set_t* characters) {
     std::string all;
     for (int first = 0xa1; first <= 0xf7; ++first)
         for (int second = 0xa1; second <= 0xfe; ++second) all += {char(first), char(second)};
-    AddCharactersOfText(all, "GB2312", 2, characters);
+    DecodeCharactersIntoSet(all, "GB2312", 2, characters);
 }
 
 static void AddSymbolCharacters(hb_set_t* characters) {
@@ -75,7 +75,7 @@ static void AddCharactersFromFile(const fs::path& file, hb_set_t* characters) {
     std::ifstream text(file);
     if (!text) throw ContentError(file.string() + ": cannot be read");
     for (std::string line; std::getline(text, line);)
-        AddCharactersOfText(line.substr(0, line.find('#')), "UTF-8", 1, characters);
+        DecodeCharactersIntoSet(line.substr(0, line.find('#')), "UTF-8", 1, characters);
 }
 
 // Adds all emoji of the font except flags and skin tones.

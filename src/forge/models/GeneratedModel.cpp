@@ -147,11 +147,12 @@ Mesh BuildMeshOfBlendedPrimitives(const PlacedPrimitives& primitives,
         v.colour /= total;
         for (const PlacedPrimitive* paint : paints) {
             const std::vector<float>& s = paint->primitive->size;
-            const float edgeSoftness = paint->primitive->edgeSoftness;
+            const float paintedSpotEdgeBlur = paint->primitive->paintedSpotEdgeBlur;
             const float relativeDistance =
                 length(paint->ToLocal(v.position) / vec3(s[0], s[1], s[2]));
-            v.colour = mix(v.colour, vec4(paint->colour, paint->primitive->glow),
-                           1 - smoothstep(1 - edgeSoftness, 1 + edgeSoftness, relativeDistance));
+            v.colour = mix(
+                v.colour, vec4(paint->colour, paint->primitive->glow),
+                1 - smoothstep(1 - paintedSpotEdgeBlur, 1 + paintedSpotEdgeBlur, relativeDistance));
         }
     };
     vec3 minCorner(1e9f), maxCorner(-1e9f);
@@ -179,8 +180,8 @@ Mesh BuildSingleMesh(const PlacedPrimitive& placedPrimitive) {
     if (isConvex) {
         const float reach = placedPrimitive.GetBoundingRadius();
         const int defaultSquares = reach < 0.06f ? 1 : clamp(int(reach / 0.13f) + 2, 2, 4);
-        mesh = MakeConvexMesh(placedPrimitive,
-                              primitive.sideCount ? primitive.sideCount : defaultSquares);
+        mesh = MakeBallCapsuleOrBoxMesh(placedPrimitive,
+                                        primitive.sideCount ? primitive.sideCount : defaultSquares);
         const DistanceField field = [&](vec3 p) { return placedPrimitive.ComputeDistance(p); };
         for (Vertex& v : mesh.vertices) v.normal = normalize(ComputeGradient(field, v.position));
     } else {

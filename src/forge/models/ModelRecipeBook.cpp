@@ -162,7 +162,7 @@ public:
     }
 
     void FinishModelRecipe() {
-        if (recipe && makesModelFile) book.models.push_back(*recipe);
+        if (recipe && hasOwnModelFile) book.models.push_back(*recipe);
         recipe = nullptr;
     }
 
@@ -185,8 +185,8 @@ private:
             throw ContentError("there is already a model or part " + name);
         ModelRecipe start;
         if (line.SkipIfNext("like")) start = FindRecipe(line.Next());
-        makesModelFile = makesModel;
-        if (makesModelFile && group.empty())
+        hasOwnModelFile = makesModel;
+        if (hasOwnModelFile && group.empty())
             throw ContentError(
                 "a line \"group NAME\" must come before this model; it names the asset group");
         recipe = &(book.recipes[name] = std::move(start));
@@ -238,8 +238,8 @@ private:
     void ReadDefaultLayer(Tokenizer& line) { recipe->layer = line.Next(); }
     void RemoveAnimationsInheritedFromOtherModel(Tokenizer&) { recipe->clips.clear(); }
     void ReadModelScale(Tokenizer& line) { recipe->scale = line.ReadNextFloat(); }
-    void ReadDefaultSideCount(Tokenizer& line) {
-        recipe->defaultSideCount = int(line.ReadNextNumber());
+    void ReadSidesPerRoundShape(Tokenizer& line) {
+        recipe->sidesPerRoundShape = int(line.ReadNextNumber());
     }
     void ReadSkinTriangleSize(Tokenizer& line) { recipe->skinTriangleSize = line.ReadNextFloat(); }
     void ReadLowestPointHeight(Tokenizer& line) {
@@ -324,7 +324,7 @@ private:
 
     // Reads `stars BONE COLOUR x y...`: adds a flat constellation and connects its stars with
     // lines, in the order in which they are written.
-    void AddConstellation(Tokenizer& line) {
+    void AddStarsJoinedByLines(Tokenizer& line) {
         ModelPrimitive star;
         star.bone = line.Next();
         star.sourceLocation = line.GetLastWordLocation();
@@ -356,7 +356,7 @@ private:
         primitive.blendDistance =
             primitive.kind >= ModelPrimitive::TurnedShape ? 0 : recipe->blendDistance;
         if (primitive.kind == ModelPrimitive::TurnedShape || primitive.kind == ModelPrimitive::Ring)
-            primitive.sideCount = recipe->defaultSideCount;
+            primitive.sideCount = recipe->sidesPerRoundShape;
         primitive.bone = line.Next();
         primitive.sourceLocation = line.GetLastWordLocation();
         primitive.colour = line.Next();
@@ -396,7 +396,7 @@ private:
         } else if (option == "flat") {
             primitive.thicknessRatio = line.ReadNextFloat();
         } else if (option == "blur") {
-            primitive.edgeSoftness = line.ReadNextFloat();
+            primitive.paintedSpotEdgeBlur = line.ReadNextFloat();
         } else {
             throw ContentError("unknown option " + option);
         }
@@ -437,7 +437,7 @@ private:
     ModelRecipeBook& book;
     std::string group;                        // asset group of the models that are being read
     ModelRecipe* recipe = nullptr;            // the model or part whose lines are being read
-    bool makesModelFile = false;              // false for parts that are only used in models
+    bool hasOwnModelFile = false;             // false for parts that are only used in models
     AnimationClipDefinition* clip = nullptr;  // the animation whose lines are being read
 };
 
@@ -457,8 +457,8 @@ const std::array<std::pair<std::string_view, ModelRecipeReader::ReadFunction>, 1
         {"grow", &ModelRecipeReader::ReadBoneScale},
         {"with", &ModelRecipeReader::AddPrimitivesOfOtherModel},
         {"use", &ModelRecipeReader::AddModelPart},
-        {"sides", &ModelRecipeReader::ReadDefaultSideCount},
-        {"stars", &ModelRecipeReader::AddConstellation},
+        {"sides", &ModelRecipeReader::ReadSidesPerRoundShape},
+        {"stars", &ModelRecipeReader::AddStarsJoinedByLines},
         {"clip", &ModelRecipeReader::ReadAnimationClip},
     }};
 

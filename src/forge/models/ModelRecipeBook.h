@@ -33,7 +33,7 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     float thicknessRatio = 1;      // thickness of a Rope, divided by its width
     // Only for Paint: width of the soft edge of the painted spot, as a fraction of the size of the
     // spot.
-    float edgeSoftness = 0.1f;
+    float paintedSpotEdgeBlur = 0.1f;
     // Moves the primitive, for example an eye or a button, onto the surface of the model's body
     // (the skin) and turns its z axis outwards.
     bool snapsToSkin = false;
@@ -83,7 +83,7 @@ struct ModelRecipe {
     float lowestPointHeight = 0;
     float scale = 1;  // scale factor of the finished model with its bones and clips
     // Default number of sides of the TurnedShape and Ring primitives that follow in the file.
-    int defaultSideCount = 10;
+    int sidesPerRoundShape = 10;
     // Default `blendDistance` of the solid primitives that follow in the file. Primitives that are
     // this close flow into each other.
     float blendDistance = 0.06f;

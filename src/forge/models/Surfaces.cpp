@@ -70,8 +70,8 @@ public:
     // Creates one vertex in each cell that the surface crosses, and one quad for each grid edge
     // that it crosses.
     Mesh BuildMesh() {
-        ForEachCell(0, [this](ivec3 corner) { AddVertex(corner); });
-        ForEachCell(1, [this](ivec3 corner) {
+        ForEachGridCell(0, [this](ivec3 corner) { AddVertex(corner); });
+        ForEachGridCell(1, [this](ivec3 corner) {
             for (int axis = 0; axis < 3; ++axis) AddQuad(corner, axis);
         });
         return std::move(mesh);
@@ -79,7 +79,7 @@ public:
 
 private:
     template <class Do>
-    void ForEachCell(int first, Do visit) const {  // x, y and z start at `first`
+    void ForEachGridCell(int first, Do visit) const {  // x, y and z start at `first`
         for (int z = first; z + 1 < size.z; ++z)
             for (int y = first; y + 1 < size.y; ++y)
                 for (int x = first; x + 1 < size.x; ++x) visit(ivec3(x, y, z));
@@ -152,7 +152,7 @@ static constexpr int closeUpSquares = 10;
 
 // Creates the mesh of a convex primitive: starts with a cube of n x n squares per side and moves
 // all vertices onto the surface of the primitive.
-Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int n) {
+Mesh MakeBallCapsuleOrBoxMesh(const PlacedPrimitive& placedPrimitive, int n) {
     const DistanceField field = [&](vec3 p) { return placedPrimitive.ComputeDistance(p); };
     const std::vector<float>& s = placedPrimitive.primitive->size;
     const bool isBox = placedPrimitive.primitive->kind == ModelPrimitive::Box;

@@ -32,6 +32,6 @@ Mesh BuildSurfaceMesh(const DistanceField& field, glm::vec3 minCorner, glm::vec3
                       float cellSize);
 // Returns the mesh of a Ball, Capsule or Box, without normals. The mesh starts as a cube, each side
 // of which is divided into `squareRowsPerSide` rows of squares.
-Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int squares);
+Mesh MakeBallCapsuleOrBoxMesh(const PlacedPrimitive& placedPrimitive, int squareRowsPerSide);
 // Returns the mesh of a Ring, TurnedShape, Plate or Rope, with normals.
 Mesh MakeSurfaceMesh(const PlacedPrimitive& placedPrimitive);

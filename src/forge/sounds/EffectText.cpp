@@ -64,14 +64,14 @@ std::vector<std::string> ExpandSeries(const std::string& name) {
 
 class SoundEffectReader {  // reads the text definitions of sound effects
 public:
-    void ReadEffectLine(Tokenizer& line) {
+    void ReadSoundEffectLine(Tokenizer& line) {
         const std::string word = line.Next();
         if (word == "sound") return BeginSoundEffect(line);
         if (word == "rank") return ReadDefaultLoudness(line);
-        if (currentEffectIndex == effects.size())
+        if (currentSoundEffectIndex == effects.size())
             throw ContentError("this line must come after a line that starts with \"sound\"");
 
-        SoundEffect& effect = effects[currentEffectIndex];
+        SoundEffect& effect = effects[currentSoundEffectIndex];
         if (word == "room") {
             effect.reverbSeconds = line.ReadNextNumber();
             effect.reverbMix = line.ReadNextNumber();
@@ -112,15 +112,15 @@ private:
         if (!line.IsAtEnd()) throw ContentError("unknown keyword \"" + line.Next() + "\"");
         if (!seriesSemitoneShifts.empty() && seriesSemitoneShifts.size() != seriesSoundNames.size())
             throw ContentError("\"steps\" needs one number for each sound of the series");
-        currentEffectIndex = effects.size();
+        currentSoundEffectIndex = effects.size();
         effects.push_back(std::move(effect));
     }
 
     // A name such as "sword1-5" defines a series of five sounds that differ only in their names and
     // their pitch. Replaces the sound that was just read with the sounds of its series.
     void FinishReadingSoundSeries() {
-        if (currentEffectIndex == effects.size()) return;
-        const SoundEffect effect = std::move(effects[currentEffectIndex]);
+        if (currentSoundEffectIndex == effects.size()) return;
+        const SoundEffect effect = std::move(effects[currentSoundEffectIndex]);
         effects.pop_back();
         for (std::size_t i = 0; i < seriesSoundNames.size(); ++i) {
             effects.push_back(effect);
@@ -129,12 +129,12 @@ private:
                 effects.back().semitoneShift += seriesSemitoneShifts[i];
         }
         seriesSemitoneShifts.clear();
-        currentEffectIndex = effects.size();
+        currentSoundEffectIndex = effects.size();
     }
 
     std::vector<SoundEffect> effects;
     // Index of the sound that is being read; effects.size() if there is none.
-    std::size_t currentEffectIndex = 0;
+    std::size_t currentSoundEffectIndex = 0;
     std::vector<std::string> seriesSoundNames;  // all sounds that the current line defines
     std::vector<double> seriesSemitoneShifts;   // semitones by which each of these sounds is raised
     double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
@@ -144,6 +144,6 @@ private:
 
 std::vector<SoundEffect> ReadSoundEffects(const std::filesystem::path& file) {
     SoundEffectReader reader;
-    ForEachLine(file, [&](Tokenizer& line) { reader.ReadEffectLine(line); });
+    ForEachLine(file, [&](Tokenizer& line) { reader.ReadSoundEffectLine(line); });
     return reader.Finish();
 }

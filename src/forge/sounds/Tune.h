@@ -17,7 +17,7 @@ struct Tune {                    // a piece of music, as defined in a text file
         int lengthInBars = 0;  // the notes are repeated if the section is longer than this
         // The name of another part. If set, this part plays the same notes, but `scaleStepsHigher`
         // steps of the scale higher or, with `playsChordToneBelow`, one tone of the chord lower.
-        std::string copiedPartName;
+        std::string copiedTunePartName;
         int scaleStepsHigher = 0;
         bool playsChordToneBelow = false;
     };

@@ -80,14 +80,14 @@ private:
         auto found = section.notesByPart.find(part->name);
         for (std::size_t i = 0; found != section.notesByPart.end(); ++i) {
             const Tune::PartNotes& line = found->second;
-            if (line.copiedPartName.empty()) return &line;
+            if (line.copiedTunePartName.empty()) return &line;
             if (i == section.notesByPart.size())
                 throw ContentError("the part " + part->name +
                                    " has no notes: \"as\" leads to parts that copy each other, "
                                    "such as \"flute as oboe\" and \"oboe as flute\"");
             scaleStepsHigher += line.scaleStepsHigher;
             playsChordToneBelow = playsChordToneBelow || line.playsChordToneBelow;
-            found = section.notesByPart.find(line.copiedPartName);
+            found = section.notesByPart.find(line.copiedTunePartName);
         }
         return nullptr;
     }
@@ -202,16 +202,16 @@ public:
         CheckTuneParts(tune);
         for (const std::string& name : tune.sectionOrder) {
             if (name == tune.loopSectionName && arrangement.loopStart == 0)
-                arrangement.loopStart = currentTime;
+                arrangement.loopStart = nextSectionStart;
             AddSectionNotes(name, std::numeric_limits<double>::infinity());
         }
         if (arrangement.loopStart == 0)
             throw ContentError("the line \"play\" must contain the section that \"loop\" names");
-        arrangement.loopEnd = currentTime;
-        arrangement.length = currentTime + secondsAfterLoop;
+        arrangement.loopEnd = nextSectionStart;
+        arrangement.length = nextSectionStart + secondsAfterLoop;
         if (!tune.letsLastNoteRing) {
             auto next = std::ranges::find(tune.sectionOrder, tune.loopSectionName);
-            for (; next != tune.sectionOrder.end() && currentTime < arrangement.length; ++next)
+            for (; next != tune.sectionOrder.end() && nextSectionStart < arrangement.length; ++next)
                 AddSectionNotes(*next, arrangement.length);
         }
         return std::move(arrangement);
@@ -220,7 +220,7 @@ public:
 private:
     void AddSectionNotes(const std::string& name, double endTime) {
         const Tune::TuneSection& section = FindSection(tune, name);
-        SectionArranger passage(tune, section, currentTime);
+        SectionArranger passage(tune, section, nextSectionStart);
         for (std::size_t p = 0; p < tune.instrumentParts.size(); ++p)
             passage.AddPartNotes(p, endTime, arrangement.notes[p]);
         std::ranges::move(passage.timedChords, std::back_inserter(arrangement.timedChords));
@@ -232,14 +232,14 @@ private:
         const double steps =
             std::round(passage.BarsToSeconds(section.lengthInBars) * sampleRate / 64);
         const double length = steps * 64 / sampleRate;
-        arrangement.playedSections.push_back({name, currentTime, length});
-        currentTime += length;
+        arrangement.playedSections.push_back({name, nextSectionStart, length});
+        nextSectionStart += length;
     }
 
     const Tune& tune;
     TuneArrangement arrangement;
     // The first section starts after a short silence.
-    double currentTime = 0.04;  // seconds; not 0, which would mean that the track has no loop
+    double nextSectionStart = 0.04;  // seconds; not 0, which would mean that the track has no loop
 };
 
 }  // namespace

@@ -140,7 +140,7 @@ private:
     static void ReadPartNotes(Tokenizer& line, Tune::PartNotes& partNotes) {
         if (!line.SkipIfNext("as"))
             return ReadTuneBars(line, partNotes.symbols, partNotes.lengthInBars);
-        partNotes.copiedPartName = line.Next();
+        partNotes.copiedTunePartName = line.Next();
         partNotes.playsChordToneBelow = line.SkipIfNext("under");
         if (line.IsNextTokenNumber()) partNotes.scaleStepsHigher = int(line.ReadNextNumber());
     }

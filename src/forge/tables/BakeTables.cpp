@@ -26,7 +26,7 @@ static void AddHandwrittenTables(const fs::path& folder, TableWriters& tables) {
 }
 
 static std::string CreateCities(const fs::path& folder) {
-    Provinces provinces;
+    ProvincesByCode provinces;
     for (const TableSourceLine& line : ReadTableSource(folder / "City.txt")) {
         const std::vector<std::string> words = line.SplitCell(0);
         if (words.size() < 3)
@@ -86,7 +86,7 @@ void BakeTables(const Arguments& arguments) {
     TableWriters tables;
     AddEquipmentTables(sources, tables);
     AddBattleTables(sources, grids, tables);
-    AddLevelTables(sources, tables);
+    AddPlayerProgressTables(sources, tables);
     AddHandwrittenTables(sources, tables);
     AddBarredWordTable(sources, tables);
     for (const TableWriter& table : tables)

@@ -3,7 +3,7 @@
 
 #include "forge/tables/CheckedTable.h"
 
-static void CheckStrengthByLevelTable(const std::filesystem::path& folder, Faults& faults) {
+static void CheckEnemyAndItemGrowthTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<GrowthData> growth(folder, "Growth", faults);
     growth.Expect(growth.GetColumnValues(&GrowthData::level) == MakeNumberRange(1, 30) &&
                       growth.rows.size() == 30,
@@ -127,8 +127,8 @@ static void CheckAchievementTable(const std::filesystem::path& folder, Faults& f
     }
 }
 
-void CheckLevelTables(const std::filesystem::path& folder, Faults& faults) {
-    CheckStrengthByLevelTable(folder, faults);
+void CheckPlayerProgressTables(const std::filesystem::path& folder, Faults& faults) {
+    CheckEnemyAndItemGrowthTable(folder, faults);
     CheckMedalTable(folder, faults);
     CheckRewardTable(CheckedTable<LevelRewardMeta>(folder, "LevelReward", faults),
                      &LevelRewardMeta::level, NumbersInSteps(2, 30, 1), {5, 15, 25}, 980, 928);

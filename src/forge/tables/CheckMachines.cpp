@@ -25,7 +25,7 @@ public:
         const std::string word = line.Next();
         if (word == "machine") stateMachine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
-        if (word == "leaves") ExpectEffectExists(line.Next());
+        if (word == "leaves") ExpectVisualEffectExists(line.Next());
         if (word == "gives") ExpectBuffExists(line.Next());
         if (word == "takes") CheckSkill(line);
         if (word == "at" || word == "pre") CheckAnimationEvent(line);
@@ -33,7 +33,7 @@ public:
 
 private:
     void CheckHazard(Tokenizer& line) const {
-        ExpectEffectExists(machines.GetHazard(line.Next()).effect);
+        ExpectVisualEffectExists(machines.GetHazard(line.Next()).effect);
         while (!line.IsAtEnd())
             if (line.Next() == "from") ExpectProjectileMuzzleExists(line.Next());
     }
@@ -56,7 +56,7 @@ private:
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
             throw ContentError("unknown clip event " + handler);
-        if (handler == "VFX") ExpectEffectExists(line.Next());
+        if (handler == "VFX") ExpectVisualEffectExists(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
         if (handler == "Cast" && line.IsAtEnd()) ExpectSkillCastsHazard();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
@@ -67,7 +67,7 @@ private:
 
     // An effect can also have numbered variants: NAME1, NAME2 and so on. For example, each of the
     // four kings has its own.
-    void ExpectEffectExists(const std::string& name) const {
+    void ExpectVisualEffectExists(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("there is no effect " + name);
     }

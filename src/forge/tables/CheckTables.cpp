@@ -14,9 +14,9 @@ double MeasureTextWidth(std::string_view text) {
     return width;
 }
 
-static void CheckCityTable(const std::filesystem::path& folder, Faults& faults) {
+static void CheckChineseCityTable(const std::filesystem::path& folder, Faults& faults) {
     const auto provinces =
-        records::FromJson<Provinces>(GetFileContent(folder / "Json" / "City.json"));
+        records::FromJson<ProvincesByCode>(GetFileContent(folder / "Json" / "City.json"));
     const auto expect = [&](bool holds, const std::string& requirement) {
         if (!holds) faults.push_back({"City.json", -1, "any", requirement});
     };
@@ -44,8 +44,8 @@ std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const P
     CheckEquipmentTables(folder, faults);
     CheckBattleTables(folder, grids, faults);
     CheckTreasureTables(folder, faults);
-    CheckLevelTables(folder, faults);
-    CheckCityTable(folder, faults);
+    CheckPlayerProgressTables(folder, faults);
+    CheckChineseCityTable(folder, faults);
     CheckBarredWords(folder, faults);
     return faults;
 }

@@ -68,4 +68,4 @@ using Faults = std::vector<TableFault>;
 void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults);
 void CheckBattleTables(const std::filesystem::path& folder, const PassGrids& grids, Faults& faults);
 void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults);
-void CheckLevelTables(const std::filesystem::path& folder, Faults& faults);
+void CheckPlayerProgressTables(const std::filesystem::path& folder, Faults& faults);

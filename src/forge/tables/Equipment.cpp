@@ -10,14 +10,14 @@ namespace {
 
 // An attribute that an item can increase. Its value is multiplied by a factor that depends on the
 // item's kind and on its themes, which are words in the item's line of the source file.
-struct Attribute {
+struct ItemAttribute {
     std::string_view name;  // name of the attribute
     int attributeKey;       // number of the attribute in the tables
     double baseValue;       // value at level 1 of an item with the lowest quality
     // Added to the attribute's multiplier if the item has a theme with the attribute's name.
     double themeFactor = 1;  // a theme is a word such as "attack" in the item's line
 };
-constexpr Attribute attributes[] = {
+constexpr ItemAttribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
     {"haste", 5, 0.03},  {"critical", 6, 0.03},  {"wound", 7, 0.08}, {"pace", 8, 10},
     {"coins", 10, 3},    {"pet", 11, 0.05},
@@ -26,16 +26,16 @@ constexpr int rangeKey = 9;
 
 // A theme is a word in an item's line of the source file. Themes of this kind, such as "heavy", add
 // a fixed value to an attribute, whatever the quality and level of the item.
-struct FixedAttributeBonus {
+struct LevelIndependentBonus {
     std::string_view name;  // the word in the item's line
     int attributeKey;
     double value;  // value of the attribute
 };
-constexpr FixedAttributeBonus fixedBonuses[] = {{"heavy", 5, -0.1},
-                                                {"catcloud", 100, 1},
-                                                {"horse", 101, 1},
-                                                {"moon", 102, 1},
-                                                {"zero", 105, 1}};
+constexpr LevelIndependentBonus levelIndependentBonuses[] = {{"heavy", 5, -0.1},
+                                                             {"catcloud", 100, 1},
+                                                             {"horse", 101, 1},
+                                                             {"moon", 102, 1},
+                                                             {"zero", 105, 1}};
 
 struct AttributeFactor {         // how much an item increases an attribute
     std::string_view attribute;  // name of the attribute
@@ -74,9 +74,9 @@ auto FindRowByName(const List& list, std::string_view name) {
     return found == std::end(list) ? nullptr : &*found;
 }
 
-const Attribute& FindAttribute(const TableSourceLine& line, std::size_t cell,
-                               std::string_view name) {
-    if (const Attribute* attribute = FindRowByName(attributes, name)) return *attribute;
+const ItemAttribute& FindAttribute(const TableSourceLine& line, std::size_t cell,
+                                   std::string_view name) {
+    if (const ItemAttribute* attribute = FindRowByName(attributes, name)) return *attribute;
     line.ThrowCellError(cell, "\"" + std::string(name) + "\" is not an attribute");
 }
 
@@ -110,7 +110,7 @@ struct EquipmentItem {
     int quality = 0;                                // 1 plain, 2 rare, 3 epic, 4 legendary
     int suitSortPosition = 0;                       // position of the item's suit in sorted lists
     std::vector<AttributeFactor> attributeFactors;  // how much the item increases each attribute
-    std::vector<FixedAttributeBonus> fixedBonuses;
+    std::vector<LevelIndependentBonus> levelIndependentBonuses;
     std::string weaponType = "NONE";
     std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
     std::string headType = "HIDE";   // HeadType: how much of the face this head item shows
@@ -123,7 +123,7 @@ struct EquipmentItem {
 AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
     AttributeValues values;
     for (const AttributeFactor& attributeFactor : attributeFactors) {
-        const Attribute& attribute = *FindRowByName(attributes, attributeFactor.attribute);
+        const ItemAttribute& attribute = *FindRowByName(attributes, attributeFactor.attribute);
         const double firstValue = attribute.baseValue * attributeFactor.attributeMultiplier;
         if (attribute.name == "hp" || attribute.name == "attack") {
             SetValue(values, attribute.attributeKey,
@@ -139,7 +139,7 @@ AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
                  weaponType == "STAFF"       ? 750
                  : weaponType == "DUALSWORD" ? 200
                                              : 220);
-    for (const FixedAttributeBonus& feature : fixedBonuses)
+    for (const LevelIndependentBonus& feature : levelIndependentBonuses)
         SetValue(values, feature.attributeKey, feature.value);
     return values;
 }
@@ -165,11 +165,11 @@ EquipmentItem ReadEquipmentItem(const TableSourceLine& line, int quality, int su
     EquipmentItem item{line, *kind, quality, suitSortPosition, kind->attributeFactors};
     for (const std::string& theme : line.SplitCell(2)) {
         if (theme == "-") continue;
-        if (const FixedAttributeBonus* feature = FindRowByName(fixedBonuses, theme)) {
-            item.fixedBonuses.push_back(*feature);
+        if (const LevelIndependentBonus* feature = FindRowByName(levelIndependentBonuses, theme)) {
+            item.levelIndependentBonuses.push_back(*feature);
             continue;
         }
-        const Attribute& attribute = FindAttribute(line, 2, theme);
+        const ItemAttribute& attribute = FindAttribute(line, 2, theme);
         auto attributeFactor =
             std::ranges::find(item.attributeFactors, attribute.name, &AttributeFactor::attribute);
         if (attributeFactor == item.attributeFactors.end())

@@ -17,7 +17,7 @@ static void AddMedalTable(const std::filesystem::path& folder, TableWriters& tab
     }
 }
 
-static void AddStrengthByLevelTable(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddEnemyAndItemGrowthTable(const std::filesystem::path& folder, TableWriters& tables) {
     const std::vector<TableSourceLine> lines = ReadTableSource(folder / "Growth.txt");
     std::string columns = "Level";
     for (const TableSourceLine& line : lines) columns += " " + line[0];
@@ -63,8 +63,8 @@ static void AddRewardTables(const std::filesystem::path& folder, TableWriters& t
     tables.push_back(std::move(battles));
 }
 
-void AddLevelTables(const std::filesystem::path& folder, TableWriters& tables) {
+void AddPlayerProgressTables(const std::filesystem::path& folder, TableWriters& tables) {
     AddMedalTable(folder, tables);
-    AddStrengthByLevelTable(folder, tables);
+    AddEnemyAndItemGrowthTable(folder, tables);
     AddRewardTables(folder, tables);
 }

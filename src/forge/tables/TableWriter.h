@@ -36,7 +36,7 @@ using TableWriters = std::vector<TableWriter>;
 void AddEquipmentTables(const std::filesystem::path& folder, TableWriters& tables);
 void AddBattleTables(const std::filesystem::path& folder, const PassGrids& grids,
                      TableWriters& tables);
-void AddLevelTables(const std::filesystem::path& folder, TableWriters& tables);
+void AddPlayerProgressTables(const std::filesystem::path& folder, TableWriters& tables);
 void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& tables);
 
 double RoundToThousandths(double value);

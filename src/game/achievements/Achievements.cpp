@@ -8,7 +8,7 @@
 
 // ListAllAchievements lists these achievements for every player, and all others only for players
 // who have them.
-static bool IsAchievementForEveryPlayer(int id) { return id >= 100 && id <= 999; }
+static bool IsAchievementListedBeforeEarned(int id) { return id >= 100 && id <= 999; }
 static bool IsFestivalAchievement(int id) { return id >= 90 && id <= 99; }
 
 static const AchievementItem* FindAchievement(const std::vector<AchievementItem>& held, int id) {
@@ -21,7 +21,7 @@ std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
     std::vector<AchievementItem> all;
     for (const bool areForEverybody : {false, true})
         for (const AchievementMeta& row : tables.GetAllAchievements()) {
-            if (IsAchievementForEveryPlayer(row.id) != areForEverybody) continue;
+            if (IsAchievementListedBeforeEarned(row.id) != areForEverybody) continue;
             if (const AchievementItem* item = FindAchievement(held, row.id))
                 all.push_back(*item);
             else if (areForEverybody)

@@ -55,7 +55,7 @@ void DialogueRunner::AdvanceToNextLine() {
         if (currentLine && step.kind != DialogueStep::OfferChoice) return;
         ++dialogueStepIndex;
         if (step.kind == DialogueStep::RunCommand) {
-            handleCommand(step.command);
+            handleDialogueCommand(step.command);
         } else if (step.kind == DialogueStep::SpeakLine) {
             currentLine = {step.speaker, GetDisplayText(step), {}};
         } else {

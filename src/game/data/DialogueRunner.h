@@ -8,8 +8,8 @@
 class DialogueRunner {
 public:
     using CommandHandler = std::function<void(const std::vector<std::string>& words)>;
-    DialogueRunner(const Dialogues& dialogues, CommandHandler handleCommand)
-        : dialogues(dialogues), handleCommand(std::move(handleCommand)) {}
+    DialogueRunner(const Dialogues& dialogues, CommandHandler handleDialogueCommand)
+        : dialogues(dialogues), handleDialogueCommand(std::move(handleDialogueCommand)) {}
 
     void Start(const std::string& node);  // ends at once if there is no such dialogue node
     void Next();  // shows the next line, unless the player has to choose an option
@@ -31,7 +31,7 @@ private:
     std::string GetDisplayText(const DialogueStep& step) const;
 
     const Dialogues& dialogues;
-    const CommandHandler handleCommand;
+    const CommandHandler handleDialogueCommand;
     const std::vector<DialogueStep>* steps = nullptr;  // steps of the current dialogue node
     std::size_t dialogueStepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.

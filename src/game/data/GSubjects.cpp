@@ -7,7 +7,7 @@ void KeyboardHeight::Set(float newHeight) {
     SetValue(newHeight);
 }
 
-void KeyboardHeight::SetValue(float newHeight) { height.Set(std::max(newHeight, 0.0f)); }
+void KeyboardHeight::SetValue(float newHeight) { coveredHeight.Set(std::max(newHeight, 0.0f)); }
 
 void KeyboardHeight::OnNativeKeyboardChanged(bool isShown, float pixels, float bottomInset) {
     if (isShown) {

@@ -34,8 +34,8 @@ private:
 // the screen. It does not include the bottom inset that the phone reserves for itself.
 class KeyboardHeight {
 public:
-    Property<float>& Get() { return height; }
-    float Value() const { return height.Get(); }  // height of the keyboard or panel
+    Property<float>& Get() { return coveredHeight; }
+    float Value() const { return coveredHeight.Get(); }  // height of the keyboard or panel
 
     // The height stays until Set(0) is called or the phone's keyboard appears.
     void Set(float newHeight);       // sets the height of a screen's own panel, such as emojis
@@ -47,7 +47,7 @@ public:
     void OnNativeKeyboardChanged(bool isShown, float pixels, float bottomInset);
 
 private:
-    Property<float> height;
+    Property<float> coveredHeight;
     bool hasManualHeight = false;  // whether the height is that of a screen's own panel
 };
 

@@ -4,10 +4,10 @@
 
 #include "game/data/Loadouts.h"
 
-void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count) {
+void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int loadout, int unusedGems) {
     auto gem = std::ranges::find(gems, gemId, &GemItem::gemId);
     if (gem == gems.end()) gem = gems.insert(gem, {.gemId = gemId});
-    GetCountByScheme(*gem, scheme) += count;
+    GetCountByScheme(*gem, loadout) += unusedGems;
 }
 
 void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId) {

@@ -8,7 +8,7 @@
 inline constexpr int unitsPerGem = 100;
 
 // Loadouts have separate numbers of unused gems. A negative number removes gems.
-void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
+void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int loadout, int unusedGems);
 
 void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);  // uses the first empty slot
 void ReplaceGem(std::vector<std::int32_t>& gemSlots, int slot, std::int32_t gemId);

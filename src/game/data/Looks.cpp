@@ -38,21 +38,21 @@ static int CountReachedLevels(std::span<const int> copiesForLevels, int count) {
 }
 
 // Returns the level of an item. Items of higher quality start at a higher level.
-static int GetHighestReachedLevel(int reachedLevelCount, int quality) {
+static int CalculateItemLevel(int reachedLevelCount, int quality) {
     return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedLevelCount - 1, 0));
 }
 
 int GetLookLevel(const LookItem& item) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(item.quality);
     if (copiesForLevels.empty()) return 0;
-    return GetHighestReachedLevel(CountReachedLevels(copiesForLevels, item.count), item.quality);
+    return CalculateItemLevel(CountReachedLevels(copiesForLevels, item.count), item.quality);
 }
 
 LookLevel CountToLevel(int count, int quality) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(quality);
     if (copiesForLevels.empty()) return {};
     const int reachedLevelCount = CountReachedLevels(copiesForLevels, count);
-    const int level = GetHighestReachedLevel(reachedLevelCount, quality);
+    const int level = CalculateItemLevel(reachedLevelCount, quality);
     // The progress bar counts the copies that were collected since the item reached its current
     // level. At the highest level the bar is full. An item without copies has the same empty bar as
     // an item with one copy.

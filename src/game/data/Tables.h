@@ -15,7 +15,7 @@ struct ProvinceData {
     RECORD(ProvinceData, n, c)
 };
 
-using Provinces = std::vector<std::pair<std::int32_t, ProvinceData>>;
+using ProvincesByCode = std::vector<std::pair<std::int32_t, ProvinceData>>;
 
 // All tables of the game. The constructor reads them; they never change, and copies of this object
 // share them. If there is no matching row, functions that return a pointer return null, and
@@ -73,7 +73,7 @@ public:
 
     // Returns the provinces with their codes, which are the first two digits of the codes of their
     // cities. Empty on servers.
-    const Provinces& GetCityDex() const;
+    const ProvincesByCode& GetCityDex() const;
     std::vector<std::string> GetSensitiveWords() const;
 
     static constexpr int mapCount = 6;

@@ -10,13 +10,13 @@ static constexpr double uploadTimeout = 60;
 
 std::string Cos::GetUrl(std::string_view file, ImageType type) const {
     const char* const style = type == ImageType::l1024Square ? "/ls" : "/ss";
-    return imageHost + "/profile/" + std::string(file) + style;
+    return photoHost + "/profile/" + std::string(file) + style;
 }
 
 Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
     const Response<BasicClass> signedPath = co_await app.Get<Api>().Call<ImageSignRequest>(file);
     if (!signedPath || signedPath.data.content.empty()) co_return false;
-    WebRequest request(imageHost + signedPath.data.content, std::move(jpeg));
+    WebRequest request(photoHost + signedPath.data.content, std::move(jpeg));
     request.timeout = uploadTimeout;
     const WebResponse response = co_await app.Get<Web>().Put(request);
     if (!response.Succeeded())

@@ -7,7 +7,7 @@ enum class ImageType { l1024Square, s256Square };  // length of the image's side
 // signed.
 class Cos {  // cloud storage for players' photos
 public:
-    Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}
+    Cos(App& app, std::string photoHost) : app(app), photoHost(std::move(photoHost)) {}
 
     // `file` is the photo's name with ".JPG"
     std::string GetUrl(std::string_view file, ImageType type) const;
@@ -19,5 +19,5 @@ public:
 
 private:
     App& app;
-    const std::string imageHost;
+    const std::string photoHost;
 };

@@ -13,7 +13,7 @@ class RemoteImageLoader {
 public:
     // Returns null if the bytes are not an image.
     using Decode = std::function<std::shared_ptr<Bitmap>(std::string_view bytes)>;
-    RemoteImageLoader(App& app, std::filesystem::path folder, Decode decodeImage,
+    RemoteImageLoader(App& app, std::filesystem::path cacheFolder, Decode decodeImage,
                       std::uintmax_t maxCacheBytes = 100 << 20);
 
     // Returns null if the image cannot be loaded. Destroying the Task cancels the download.
@@ -25,7 +25,7 @@ private:
     void SaveToCache(const std::filesystem::path& file, std::string_view bytes);
 
     App& app;
-    const std::filesystem::path folder;
+    const std::filesystem::path cacheFolder;
     const Decode decodeImage;
     const std::uintmax_t maxCacheBytes;
     // Deletes old files on another thread, because there can be thousands of them.

@@ -7,7 +7,7 @@
 #include "game/data/GameDay.h"
 
 void AnalyticsFile::WriteEventLine(const std::string& event) const {
-    std::ofstream(folder / "Analytics.txt", std::ios::app)
+    std::ofstream(logFolder / "Analytics.txt", std::ios::app)
         << TimestampToDateTime(std::time(nullptr)) << " " << event << "\n";
 }
 
@@ -16,9 +16,9 @@ void AnalyticsFile::Init(const std::string&, const std::string& channel,
     WriteEventLine("start " + channel + " " + gameVersion);
 }
 
-void AnalyticsFile::InitCrashReporter() { InstallCrashHandler(folder / "Crashes.txt"); }
+void AnalyticsFile::InitCrashReporter() { InstallCrashHandler(logFolder / "Crashes.txt"); }
 void AnalyticsFile::SetUser(const std::string& userId) { WriteEventLine("login " + userId); }
-void AnalyticsFile::ClearUser() { WriteEventLine("logout"); }
+void AnalyticsFile::ForgetSignedInUser() { WriteEventLine("logout"); }
 
 void AnalyticsFile::TrackPurchase(const std::string& order, const std::string& product, int fen,
                                   const std::string& payment) {

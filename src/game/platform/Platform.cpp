@@ -36,7 +36,7 @@ ExternalAppTimeout::ExternalAppTimeout(const Platform& platform)
     deadline = platform.app.loop.clock.realTime + launchTimeout;
 }
 
-bool ExternalAppTimeout::HasExpired() {
+bool ExternalAppTimeout::ShouldStopWaitingForApp() {
     constexpr double returnTimeout = 1;
     const double now = platform.app.loop.clock.realTime;
     if (std::exchange(foregroundSince, platform.foregroundSince) != platform.foregroundSince)

@@ -115,7 +115,7 @@ public:
     // Returns whether the game should stop waiting: because no other app has opened within a few
     // seconds, or because the player has returned to the game a second ago and the other app's
     // response has had time to arrive. Returns true only once for each of these events.
-    bool HasExpired();
+    bool ShouldStopWaitingForApp();
 
 private:
     const Platform& platform;

@@ -11,13 +11,13 @@
 void AnalyticsSdk::Init(const std::string&, const std::string&, const std::string&, bool) {}
 void AnalyticsSdk::InitCrashReporter() {}
 void AnalyticsSdk::SetUser(const std::string&) {}
-void AnalyticsSdk::ClearUser() {}
+void AnalyticsSdk::ForgetSignedInUser() {}
 void AnalyticsSdk::TrackPurchase(const std::string&, const std::string&, int, const std::string&) {}
 Task<AppleId> AppleSignIn::SignIn() { co_return {.error = "this only works on iPhones"}; }
 
 Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {
     app.Get<Api>().loggedOut.Listen(*this, [this] {
-        this->sdk.ClearUser();
+        this->sdk.ForgetSignedInUser();
         hasSetUserId = false;
     });
 }

@@ -12,7 +12,7 @@ public:
                       const std::string& gameVersion, bool isMainland);
     virtual void InitCrashReporter();
     virtual void SetUser(const std::string& userId);
-    virtual void ClearUser();
+    virtual void ForgetSignedInUser();
     // Reports a purchase. `fen` is its price in 0.01 yuan; `payment` is "wechat" or "alipay".
     virtual void TrackPurchase(const std::string& order, const std::string& product, int fen,
                                const std::string& payment);
@@ -45,7 +45,7 @@ struct AppleId {
 class AppleSignIn {  // works on iPhones only
 public:
     virtual ~AppleSignIn() = default;
-    virtual bool IsAvailable() const { return false; }
+    virtual bool CanSignInWithApple() const { return false; }
     virtual Task<AppleId> SignIn();
 };
 

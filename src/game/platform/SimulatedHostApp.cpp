@@ -122,9 +122,9 @@ void SimulatedHostApp::SendHostAppResponse(std::int32_t id, std::int32_t result,
     app.Get<Platform>().OnMessage(message.dump());
 }
 
-Task<std::string> SimulatedContainer::Login() { co_return "simulated"; }
+Task<std::string> SimulatedContainerApp::Login() { co_return "simulated"; }
 
-Task<int> SimulatedContainer::Pay(MiniGamePayment payment) {
+Task<int> SimulatedContainerApp::Pay(MiniGamePayment payment) {
     const std::string number = records::FromJson<SignData>(payment.signData).outTradeNo;
     return SimulatePayment(app, simulatedPayment,
                            MiniOrderNumber(app.Get<Data>().me->userId, number));

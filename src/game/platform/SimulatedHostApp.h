@@ -38,9 +38,9 @@ private:
 
 // Replaces the app in which a mini game runs. Like SimulatedHostApp, it signs in one player and
 // responds to every payment after a short delay.
-class SimulatedContainer : public MiniContainer {
+class SimulatedContainerApp : public MiniContainer {
 public:
-    SimulatedContainer(App& app, Kind kind, SimulatedPayment simulatedPayment)
+    SimulatedContainerApp(App& app, Kind kind, SimulatedPayment simulatedPayment)
         : MiniContainer(kind), app(app), simulatedPayment(simulatedPayment) {}
 
     Task<std::string> Login() override;

@@ -12,7 +12,7 @@ public:
 
     bool IsSelected(const TreasureMeta& treasure) const;
     // whether the treasure's next lower tier is selected; also true for the lowest tier
-    bool IsTierBelowSelected(const TreasureMeta& treasure) const;
+    bool IsNextLowerTierSelected(const TreasureMeta& treasure) const;
     bool HasMaxTreasures() const { return selected.Get().size() >= MaxPvpTreasureCount; }
 
     // does nothing if the player cannot select this treasure now

@@ -45,7 +45,7 @@ public:
 private:
     enum class State {  // of an order
         // The game server has not answered, or it may not know of the payment yet.
-        Pending,
+        OrderPending,
         OrderUnpaid,  // the game server knows of no payment so far
         OrderSettled,
     };
@@ -63,7 +63,7 @@ private:
     Task<bool> IsEarlierOrderPaid(const IapProduct& product);
     Task<PaymentReport> AwaitPayment(std::string number, PaymentChannel channel, Task<int> payment);
     Task<State> ConfirmPayment(std::string number);
-    Task<> TrackOrder(std::string number);
+    Task<> PollOrderUntilSettled(std::string number);
     Task<State> PollOrderState(std::string number);
     Task<OrderStatus> QueryOrder(PendingOrder order);
     std::vector<PendingOrder> GetPendingOrders() const;

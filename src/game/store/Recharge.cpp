@@ -9,7 +9,7 @@ std::vector<int> CumulativeRechargeList() {
     return steps;
 }
 
-std::vector<int> GetShownRewardedPaymentTotals(int total) {
+std::vector<int> GetPaymentTotalsOfVisibleRewards(int total) {
     constexpr int visibleRange = 240000;
     std::vector<int> steps = CumulativeRechargeList();
     std::erase_if(steps, [total](int sum) { return sum - visibleRange >= total; });

@@ -8,7 +8,7 @@ std::vector<int> CumulativeRechargeList();  // payment totals that earn a reward
 // Returns the totals from CumulativeRechargeList that are visible in the list of rewards: all that
 // the player has reached, and those that need less than 2400 yuan more. `total` is what the player
 // has paid so far.
-std::vector<int> GetShownRewardedPaymentTotals(int total);
+std::vector<int> GetPaymentTotalsOfVisibleRewards(int total);
 
 // Returns the total from CumulativeRechargeList whose reward the player can claim next, or 0 after
 // the last reward. `received` is the total whose reward was claimed last. If it is not in the list,

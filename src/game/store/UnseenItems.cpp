@@ -9,14 +9,14 @@
 namespace {
 
 // The fields of an item from a chest that are saved until the player has seen it.
-struct StoredItem {
+struct UnseenChestItem {
     std::int32_t id = 0, count = 0, quality = 0;  // id, count and quality of the item or gem
     // Players get dust instead of another copy of an item that already has its highest level.
     std::int32_t star = 0;  // amount of star dust
     std::int32_t moon = 0;  // amount of moon dust
     ItemType typeItem{};
     GemType typeGem{};
-    RECORD(StoredItem, id, count, quality, star, moon, typeItem, typeGem)
+    RECORD(UnseenChestItem, id, count, quality, star, moon, typeItem, typeGem)
 };
 
 }  // namespace
@@ -25,18 +25,18 @@ static GPlayerPrefs::Value<std::string> UnseenItemsPref(const App& app) {
     return {app.Get<GPlayerPrefs>(), ":UnseenPieces"};
 }
 
-static std::vector<StoredItem> Load(const App& app) {
-    return records::TryFromJson<std::vector<StoredItem>>(UnseenItemsPref(app).Get())
-        .value_or(std::vector<StoredItem>());
+static std::vector<UnseenChestItem> Load(const App& app) {
+    return records::TryFromJson<std::vector<UnseenChestItem>>(UnseenItemsPref(app).Get())
+        .value_or(std::vector<UnseenChestItem>());
 }
 
-static void SaveUnseenItems(const App& app, const std::vector<StoredItem>& items) {
+static void SaveUnseenItems(const App& app, const std::vector<UnseenChestItem>& items) {
     UnseenItemsPref(app).Set(items.empty() ? "" : records::ToJson(items));
 }
 
 std::vector<LookItem> LoadUnseenItems(const App& app) {
     std::vector<LookItem> items;
-    for (const StoredItem& item : Load(app))
+    for (const UnseenChestItem& item : Load(app))
         items.push_back({.id = item.id,
                          .count = item.count,
                          .typeItem = item.typeItem,
@@ -48,7 +48,7 @@ std::vector<LookItem> LoadUnseenItems(const App& app) {
 }
 
 void AddUnseenItems(const App& app, const std::vector<LookItem>& items) {
-    std::vector<StoredItem> storedItems = Load(app);
+    std::vector<UnseenChestItem> storedItems = Load(app);
     for (const LookItem& item : items)
         storedItems.push_back(
             {item.id, item.count, item.quality, item.star, item.moon, item.typeItem, item.typeGem});
@@ -56,7 +56,7 @@ void AddUnseenItems(const App& app, const std::vector<LookItem>& items) {
 }
 
 void RemoveSeenItems(const App& app, std::size_t count) {
-    std::vector<StoredItem> storedItems = Load(app);
+    std::vector<UnseenChestItem> storedItems = Load(app);
     storedItems.erase(storedItems.begin(),
                       storedItems.begin() + std::min(count, storedItems.size()));
     SaveUnseenItems(app, storedItems);

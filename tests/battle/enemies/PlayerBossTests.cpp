@@ -150,7 +150,7 @@ TEST_CASE(
     battle.server.app.Get<BattleNetManager>().GoToRoom(scene.data.info.listPassID.size() - 1);
     battle.Run(2);
     auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy.at(0));
-    boss.playerBoss->treasures.SyncTreasureValue(TreasureId::SuitOfWings, 3);
+    boss.playerBoss->treasures.SyncNumberStoredByTreasure(TreasureId::SuitOfWings, 3);
     battle.SetConnectionInterrupted(battle.clients[1], true);
     battle.Run(6);
     battle.SetConnectionInterrupted(battle.clients[1], false);
@@ -159,7 +159,7 @@ TEST_CASE(
     for (const SimPeer& client : battle.clients) {
         const auto& clientBoss =
             client.app.Get<NetSession>().Find<Enemy>(boss.net.Id())->playerBoss;
-        CHECK(clientBoss->treasures.state.GetTreasureValue(TreasureId::SuitOfWings) == 3);
+        CHECK(clientBoss->treasures.state.GetNumberStoredByTreasure(TreasureId::SuitOfWings) == 3);
     }
 }
 

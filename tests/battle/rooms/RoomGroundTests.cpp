@@ -35,12 +35,12 @@ TEST_CASE(
                 NavMesh mesh(GetRoomBounds(definition));
                 AddGround(mesh, definition, placedPieces, GetRoomPieces());
                 for (const RoomActor& npc : FindNPCs(definition)) AddObstacle(mesh, npc.position);
-                const SpawnPoints spawnPoints = FindSpawnPoints(grid, SpawnLayout::TwoPlayers);
+                const SpawnPoints spawnPoints = FindPlayerStarts(grid, SpawnLayout::TwoPlayers);
                 CHECK(mesh.FindNearestNavPoint(spawnPoints.positionP1));
 
                 std::vector<glm::vec3> positions{spawnPoints.positionP1, spawnPoints.positionP2};
                 for (SpawnLayout players : {SpawnLayout::OnePlayer, SpawnLayout::SnowballFight})
-                    positions.push_back(FindSpawnPoints(grid, players).positionP1);
+                    positions.push_back(FindPlayerStarts(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
                     if (!definition.IsFloatingCell(enemy.id)) positions.push_back(enemy.position);
                 for (int y = 0; y < grid.GetRowCount(); ++y)

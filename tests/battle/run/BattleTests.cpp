@@ -114,7 +114,7 @@ TEST_CASE("a player who reconnects has the same position, health and treasures")
     const NetRandom& clientRandom = droppedClient.app.Get<Fighters>().netRandom;
     CHECK(clientRandom.GetTreasurePool(SlotType::P1).treasures ==
           random.GetTreasurePool(SlotType::P1).treasures);
-    CHECK(clientRandom.worldRandomIndex.Get() == random.worldRandomIndex.Get());
+    CHECK(clientRandom.nextWorldRandomIndex.Get() == random.nextWorldRandomIndex.Get());
     battle.Run(3);
     CHECK(remainingClient.shownMessages.ends_with(" / 9\n"));
     CheckPeersAgree(battle);

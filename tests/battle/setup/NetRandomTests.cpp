@@ -44,7 +44,7 @@ TEST_CASE(
     CHECK(client.GetValueWorld() == first);
     Numbers drawnNumbers{first};
     for (int i = 1; i < 100; ++i) drawnNumbers.push_back(server.GetValueWorld());
-    CHECK(server.worldRandomIndex.Get() == 0);
+    CHECK(server.nextWorldRandomIndex.Get() == 0);
     CHECK(server.GetValueWorld() == first);
     std::ranges::sort(drawnNumbers);
     for (int i = 0; i < 100; ++i) CHECK(drawnNumbers[i] == i + 1);

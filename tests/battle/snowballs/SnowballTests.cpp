@@ -96,8 +96,8 @@ TEST_CASE(
     CHECK(fight.GetServerPlayer(1).snowballer->confirmedEnvelopeCount.Get() == 0);
     for (int i = 0; i < 100; ++i)
         for (const SimPeer& client : fight.battle->clients)
-            CHECK(client.app.Get<Fighters>().P1->snowballer->GetAbilityAt(i) ==
-                  serverSnowballer.GetAbilityAt(i));
+            CHECK(client.app.Get<Fighters>().P1->snowballer->GetAbilityOfEnvelope(i) ==
+                  serverSnowballer.GetAbilityOfEnvelope(i));
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
 

@@ -216,10 +216,11 @@ TEST_CASE("some treasures take effect at an event, such as a hit or the start of
         fight.RunCommands({"wait 0.4", "hit e1 p1 ENEMYNORMAL"});
         CHECK(getHealth() < getMaxHealth());
         fight.RunCommand("wait 9.2");
-        CHECK(!player1.treasures.state.GetTreasureValue(TreasureId::BubbleCloud));
+        CHECK(!player1.treasures.state.GetNumberStoredByTreasure(TreasureId::BubbleCloud));
         fight.RunCommand("wait 0.6");
-        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.state.GetTreasureValue(
-            TreasureId::BubbleCloud));
+        CHECK(fight.battle->clients[1]
+                  .app.Get<Fighters>()
+                  .P1->treasures.state.GetNumberStoredByTreasure(TreasureId::BubbleCloud));
     }
     SUBCASE("at half health, the player is healed once") {
         fight.GiveTreasures({81});
@@ -270,7 +271,7 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     fight.GiveTreasures({70, 81, 82, 137});
     fight.RunCommands({"hp p1 10", "wait 0.5", "buff e1 p1 2", "buff e1 p1 1 30"});
     TreasureState stateBefore = fight.GetPlayer1().treasures.state;
-    CHECK(stateBefore.GetTreasureValue(TreasureId::LastBubble));
+    CHECK(stateBefore.GetNumberStoredByTreasure(TreasureId::LastBubble));
     SimBattle& battle = *fight.battle;
     SimPeer& client = battle.clients[0];
     battle.SetConnectionInterrupted(client, true);
@@ -282,10 +283,10 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     REQUIRE(fight.GetScene().fighters.P1);
     Treasures &clientTreasures = client.Me()->treasures,
               &serverTreasures = fight.GetPlayer1().treasures;
-    CHECK(serverTreasures.state.GetTreasureValue(TreasureId::LastBubble));
+    CHECK(serverTreasures.state.GetNumberStoredByTreasure(TreasureId::LastBubble));
     CHECK(clientTreasures.state.treasureList == stateBefore.treasureList);
-    CHECK(serverTreasures.state.GetTreasureValue(TreasureId::ThunderBlade) ==
-          clientTreasures.state.GetTreasureValue(TreasureId::ThunderBlade));
+    CHECK(serverTreasures.state.GetNumberStoredByTreasure(TreasureId::ThunderBlade) ==
+          clientTreasures.state.GetNumberStoredByTreasure(TreasureId::ThunderBlade));
     CHECK(client.Me()->buffs.Find(BuffNameType::SPEEDDOWN));
     const BuffState* burnBuff = client.Me()->buffs.Find(BuffNameType::FIRE);
     CHECK((burnBuff && burnBuff->count > 20));

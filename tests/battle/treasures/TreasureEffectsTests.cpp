@@ -69,7 +69,7 @@ double Fight::MeasureEffect(const std::string& measuredValueName) {
     if (measuredValueName == "rage")
         return player1.rage.isRaging.Get() ? 100 : player1.rage.mpState.Get().mp;
     if (measuredValueName == "bubble")
-        return treasures.state.GetTreasureValue(TreasureId::BubbleCloud);
+        return treasures.state.GetNumberStoredByTreasure(TreasureId::BubbleCloud);
     if (measuredValueName == "luck") return treasures.GetCriticalBonus({.isBehindTarget = true});
     if (measuredValueName == "third") {  // attack type of the third normal attack in a row
         const TreasureState before = treasures.state;

@@ -61,7 +61,7 @@ TEST_CASE("a dead player leaves a statue until the revival") {
     CHECK(!fighter.figure.GetModel());
     const auto costume = fighter.client.app.Get<Models>().Get(Models::Look, "Top11");
     fighter.figure.SetModel(costume);
-    deathView.UpdateStatue();
+    deathView.UpdateStatueOfDeadPlayer();
     CHECK(!fighter.figure.GetModel());
     deathView.Revive();
     fighter.client.Play(1);

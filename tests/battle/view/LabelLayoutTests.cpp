@@ -3,11 +3,12 @@
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/view/LabelLayout.h"
 
-static const ScreenArea phoneScreen{.width = 621, .height = 1100, .unit = 10, .bottomInset = 20};
+static const ScreenMeasurements phoneScreen{
+    .width = 621, .height = 1100, .unit = 10, .bottomInset = 20};
 
 TEST_CASE("labels above fighters follow them and stay on the screen") {
     CHECK(ComputeLabelPosition(phoneScreen, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
-    ScreenArea tallScreen = phoneScreen;
+    ScreenMeasurements tallScreen = phoneScreen;
     tallScreen.isTallScreen = true;
     CHECK(ComputeLabelPosition(tallScreen, {100, 200, 7}, {40, 60}) == glm::vec3(120, 230, 7));
 

@@ -91,7 +91,7 @@ private:
 
     // Returns for how many seconds the position of the effect has changed since the particle
     // appeared. An effect that was stopped keeps its position.
-    float GetEffectMovementSeconds() const {
+    float GetSecondsMovedWithEffect() const {
         return effectState.stopTime > 0 ? max(age - (effectTime - effectState.stopTime), 0.0f)
                                         : age;
     }
@@ -128,7 +128,7 @@ private:
         vec3 position = effectState.position + RotateByYaw(localPosition, effectState.yaw);
         if (emitter.isOnFloor) position.y = 0.04f;
         if (emitter.staysAtSpawnPosition)
-            position -= effectState.velocity * GetEffectMovementSeconds();
+            position -= effectState.velocity * GetSecondsMovedWithEffect();
         return position;
     }
 

@@ -74,7 +74,7 @@ public:
     void ReadEffectLine(Tokenizer& line) {
         const std::string command = line.Next();
         if (command == "style") return ReadEffectStyle(line);
-        if (command == "variant") return ReadEffectVariants(line);
+        if (command == "variant") return CopyEffectsInOtherStyle(line);
         if (command == "effect") return ReadEffectHeader(line);
         if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
@@ -135,7 +135,7 @@ private:
     // the copies, and appends the suffix to their names. With the suffix PlayerBoss, BlackHole
     // becomes BlackHolePlayerBoss. If there is an effect BlackHoleHit, its copy is
     // BlackHolePlayerBossHit.
-    void ReadEffectVariants(Tokenizer& line) {
+    void CopyEffectsInOtherStyle(Tokenizer& line) {
         const std::string suffix = line.Next();
         const EffectStyle& style = FindDefinitionOrThrow(styles, line.Next());
         while (!line.IsAtEnd()) {

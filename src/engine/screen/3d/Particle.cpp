@@ -40,7 +40,7 @@ float GetLightningBoltPictureOpacity(const PicturePoint& s) {
 }
 
 // A fan: a sector of 60 degrees with its tip at the lower edge.
-float GetFanPictureOpacity(const PicturePoint& s) {
+float GetCircleSectorPictureOpacity(const PicturePoint& s) {
     const vec2 q(s.p.x, s.p.y + 1);
     return GetEdgeOpacity(length(q), 1.98f, 0.06f) *
            GetEdgeOpacity(abs(atan(q.x, q.y)) - fullCircle / 12, 0.02f, 0.04f);
@@ -206,7 +206,7 @@ constexpr ParticlePicture pictures[] = {
     {"bolt", GetLightningBoltPictureOpacity},
     {"disc", GetDiscPictureOpacity},
     {"ball", GetDiscPictureOpacity, GetBallPictureShading},
-    {"fan", GetFanPictureOpacity},
+    {"fan", GetCircleSectorPictureOpacity},
     {"beam", GetBeamPictureOpacity},
     {"claw", GetClawPictureOpacity},
     {"swirl", GetSwirlPictureOpacity},

@@ -38,11 +38,12 @@ public:
         const float pulse = progress > 1 ? 0.75f + 0.25f * cos((progress - 1) * 20) : 1;
         const float outerOpacity = isDanger ? 0.58f : 0.2f, innerOpacity = isDanger ? 0.62f : 0.36f;
         const vec3 pink(1, 0.3f, 0.41f);
-        AddFillLayer(radiusOrLength, outerOpacity * opacity * pulse,
-                     isDanger ? pink : mix(colour, vec3(1), 0.22f), fills);
-        AddFillLayer(radiusOrLength * filledFraction,
-                     (innerOpacity + 0.2f * filledFraction * filledFraction) * opacity * pulse,
-                     colour * 0.94f, fills);
+        FillZoneWithColour(radiusOrLength, outerOpacity * opacity * pulse,
+                           isDanger ? pink : mix(colour, vec3(1), 0.22f), fills);
+        FillZoneWithColour(
+            radiusOrLength * filledFraction,
+            (innerOpacity + 0.2f * filledFraction * filledFraction) * opacity * pulse,
+            colour * 0.94f, fills);
     }
 
     void AddZoneOutline(std::span<const DrawnWarningZone> allZones,
@@ -135,8 +136,8 @@ private:
     }
 
     // Fills the zone with one colour, from its origin up to `visibleLength`.
-    void AddFillLayer(float visibleLength, float opacity, vec3 tint,
-                      std::vector<Particle>& fills) const {
+    void FillZoneWithColour(float visibleLength, float opacity, vec3 tint,
+                            std::vector<Particle>& fills) const {
         static const auto disc = float(FindParticlePicture("disc")),
                           square = float(FindParticlePicture("square")),
                           fan = float(FindParticlePicture("fan"));

@@ -39,7 +39,7 @@ public:
     // for example to tap "send". The text field has then inserted it without waiting for the input
     // method. Some input methods send the same text again later, even to the next text field, which
     // then ignores it.
-    std::string textCommittedByTouch;       // ignored if it is received again
+    std::string unfinishedTextInsertedOnTouch;  // ignored if it is received again
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 

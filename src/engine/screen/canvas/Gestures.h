@@ -41,7 +41,7 @@ public:
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override;
     // Returns true if too many fingers touched the screen or the gesture was cancelled.
-    bool HasFailed() const { return state == State::Failed; }
+    bool HasGestureFailed() const { return state == State::Failed; }
 
 private:
     // Failed: too many fingers touched the screen. The gesture waits until all are gone.

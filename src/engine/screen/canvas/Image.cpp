@@ -46,7 +46,7 @@ void Image::Draw(Painter& painter, float alpha) {
 void Image::DrawNinePatch(Painter& painter, const Box& box, Color tint) const {
     auto& canvas = app.Get<Canvas>();
     const float defaultCornerSize =
-        float(canvas.pictures.GetSize(picture).x) / 3 / filePixelsPerUnit * canvas.unit;
+        float(canvas.pictures.GetImageSize(picture).x) / 3 / filePixelsPerUnit * canvas.unit;
     const float actualCornerSize = std::round(std::min(
         ninePatchCornerSize.value_or(defaultCornerSize), std::min(box.Size().x, box.Size().y) / 2));
     const TextureRegion region = canvas.pictures.Get(picture, glm::vec2(actualCornerSize * 3));

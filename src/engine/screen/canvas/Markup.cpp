@@ -133,17 +133,17 @@ private:
                 std::find_if(openMarkupTags.rbegin(), openMarkupTags.rend(),
                              [&](const MarkupTag& t) { return t.name == tag.name; });
             if (openTag != openMarkupTags.rend()) openMarkupTags.erase(std::next(openTag).base());
-            return UpdateCurrentStyle();
+            return ApplyOpenMarkupTags();
         }
         openMarkupTags.push_back(tag);
-        UpdateCurrentStyle();
+        ApplyOpenMarkupTags();
         if (tag.name != "sprite") return;
         AddCharacter(picturePlaceholder);
         openMarkupTags.pop_back();
-        UpdateCurrentStyle();
+        ApplyOpenMarkupTags();
     }
 
-    void UpdateCurrentStyle() {
+    void ApplyOpenMarkupTags() {
         TextStyle style = baseStyle;
         for (const MarkupTag& tag : openMarkupTags) ApplyMarkupTag(tag, baseStyle, style);
         if (parsedText.styles.back() != style) parsedText.styles.push_back(style);

@@ -160,7 +160,7 @@ const Bitmap& Pictures::GetBitmap(const PictureInfo& info) {
     return recentlyDecodedPictures.front().bitmap;
 }
 
-glm::ivec2 Pictures::GetSize(const std::string& name) { return GetPictureInfo(name).size; }
+glm::ivec2 Pictures::GetImageSize(const std::string& name) { return GetPictureInfo(name).size; }
 
 bool Pictures::IsNinePatch(const std::string& name) {
     return GetPictureInfo(name).assetName.ends_with(ninePatchSuffix);

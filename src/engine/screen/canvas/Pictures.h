@@ -25,7 +25,7 @@ public:
     // textures of their own, which are deleted when they have not been shown for a while.
     TextureRegion Get(const std::string& name, glm::vec2 shownSize);
     // The image's own size in pixels; zero if there is no such image.
-    glm::ivec2 GetSize(const std::string& name);
+    glm::ivec2 GetImageSize(const std::string& name);
     // Returns whether an image is stretched in nine parts, so that its corners keep their size.
     bool IsNinePatch(const std::string& name);
 

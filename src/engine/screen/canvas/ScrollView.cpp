@@ -37,7 +37,8 @@ ScrollView::ScrollView(Object& object)
         if (!std::exchange(isDragged, false)) return;
         // On a slow phone, the whole flick may have happened since the last frame. Then the list
         // has not moved yet, and the movement must be applied now.
-        if (pendingDragMovement != 0) MoveWithFinger(std::exchange(pendingDragMovement, 0.0f));
+        if (pendingDragMovement != 0)
+            MoveContentWithFinger(std::exchange(pendingDragMovement, 0.0f));
         if (pageSize > 0) targetOffset = FindTargetPageOffset();
     };
 }
@@ -77,7 +78,7 @@ float ScrollView::FindTargetPageOffset() const {
                       GetMaxScrollOffset());
 }
 
-void ScrollView::MoveWithFinger(float movement) {
+void ScrollView::MoveContentWithFinger(float movement) {
     const float maxOverscroll = rect.size.y / 2;
     // Beyond the ends, the content follows the finger more slowly.
     const float followFraction = 1 - std::min(1.0f, std::abs(GetOverscroll()) / maxOverscroll);
@@ -101,7 +102,7 @@ void ScrollView::SpringBackTo(float restOffset) {
 
 void ScrollView::LateUpdate() {
     if (isDragged) {
-        MoveWithFinger(std::exchange(pendingDragMovement, 0.0f));
+        MoveContentWithFinger(std::exchange(pendingDragMovement, 0.0f));
     } else if (targetOffset) {
         SpringBackTo(*targetOffset);
     } else if (const float overscroll = GetOverscroll(); overscroll != 0) {

@@ -12,7 +12,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     : Graphic(object),
       style(std::move(style)),
       isMultiline(isMultiline),
-      textCommittedByTouch(app.Get<Canvas>().textCommittedByTouch) {
+      unfinishedTextInsertedOnTouch(app.Get<Canvas>().unfinishedTextInsertedOnTouch) {
     rect.clipsChildren = true;
     rect.dragAxis = DragAxis::Horizontal;
     rect.onClick = [this](const TouchEvent& touch) { HandleTap(touch); };
@@ -22,7 +22,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     };
     rect.onDrag = [this](const TouchEvent& touch) {
         editedText.MoveCaretTo(FindCharacterAt(touch.position), true);
-        UpdateLayout();
+        ShowChangedTextAndCaret();
     };
     rect.onDragEnd = [this] { OpenEditMenu(); };
 
@@ -36,16 +36,16 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
         if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
         // The text that arrives next was typed with this key. It must be inserted even if it equals
         // `unfinishedTextInsertedOnTouch`, which the input method may send again.
-        textCommittedByTouch.clear();
+        unfinishedTextInsertedOnTouch.clear();
         HandleKey(press);
     });
     window.textTyped.Listen(*this, [this](const std::string& typed) {
         if (!hasFocus.Get()) return;
         // Ignore text that was already inserted: some input methods send it a second time, long
         // texts in pieces.
-        if (textCommittedByTouch.starts_with(typed))
-            return void(textCommittedByTouch.erase(0, typed.size()));
-        textCommittedByTouch.clear();
+        if (unfinishedTextInsertedOnTouch.starts_with(typed))
+            return void(unfinishedTextInsertedOnTouch.erase(0, typed.size()));
+        unfinishedTextInsertedOnTouch.clear();
         textComposition = {};
         Insert(typed);
         changed.Emit(Text());
@@ -69,7 +69,7 @@ std::u32string TextField::RemoveRefusedCharacters(std::string_view text) const {
 
 void TextField::SetText(std::string_view text) {
     editedText.Set(RemoveRefusedCharacters(text));
-    UpdateLayout();
+    ShowChangedTextAndCaret();
 }
 
 void TextField::Insert(std::string_view text) {
@@ -81,9 +81,9 @@ void TextField::Insert(std::string_view text) {
     if (!acceptsUndisplayableCharacters && std::erase_if(characters, cannotBeShown) > 0)
         canvas.unsupportedCharactersRejected.Emit();
     editedText.Insert(characters);
-    ComputeLayout();
+    ArrangeLettersInLines();
     if (lineLimit > 0 && layout.lines.size() > lineLimit) editedText = oldText;
-    UpdateLayout();
+    ShowChangedTextAndCaret();
 }
 
 void TextField::Focus() {
@@ -92,7 +92,7 @@ void TextField::Focus() {
     if (focus) focus->Blur();
     focus = *this;
     hasFocus.Set(true);
-    UpdateLayout();
+    ShowChangedTextAndCaret();
 }
 
 // Returns whether nothing can be clicked at this point. A tap there closes the keyboard.
@@ -122,7 +122,7 @@ void TextField::HandleTap(const TouchEvent& touch) {
     isDouble ? editedText.SelectWordAt(FindCharacterAt(touch.position))
              : editedText.MoveCaretTo(FindCharacterAt(touch.position), false);
     const bool isSamePosition = hadFocus && !editMenu && editedText.Caret() == oldCaret;
-    UpdateLayout();
+    ShowChangedTextAndCaret();
     if (isDouble || isSamePosition) OpenEditMenu();
 }
 
@@ -148,7 +148,7 @@ void TextField::CloseEditMenu() {
 
 // Returns whether a loading overlay blocks touches. The overlay cannot cover the phone's keyboard,
 // so the enter key must be blocked separately. Otherwise it could send a message twice.
-static bool IsBlockedByOverlay(const App& app) {
+static bool IsLoadingOverlayBlockingTouches(const App& app) {
     const auto* touch = app.Find<Touch>();
     return touch && touch->AreGesturesBlocked();
 }
@@ -160,7 +160,7 @@ void TextField::HandleKey(const KeyEvent& press) {
     if (press.isCommandHeld) return HandleCommandKey(press.key);
     switch (press.key) {
         case KeyEvent::Enter:
-            if (!IsBlockedByOverlay(app)) submitted.Emit();
+            if (!IsLoadingOverlayBlockingTouches(app)) submitted.Emit();
             return;
         case KeyEvent::Left:
             editedText.MoveCaretTo(editedText.GetPreviousCaretPosition(caret), press.isShiftHeld);
@@ -193,7 +193,7 @@ void TextField::HandleKey(const KeyEvent& press) {
         default:
             return;
     }
-    UpdateLayout();
+    ShowChangedTextAndCaret();
     if (isTextChanged) changed.Emit(Text());
 }
 
@@ -207,7 +207,7 @@ void TextField::HandleCommandKey(int key) {
     if ((key == 'c' || key == 'x') && !selectedText.empty()) window.SetClipboard(selectedText);
     if (key == 'x') editedText.EraseSelection();
     if (key == 'v') Insert(window.GetClipboardText());
-    UpdateLayout();
+    ShowChangedTextAndCaret();
     if (key == 'x' || key == 'v') changed.Emit(Text());
     if (key == 'a') OpenEditMenu();
 }
@@ -216,10 +216,10 @@ void TextField::SetComposition(const TextComposition& newComposition) {
     // The system also reports an empty text when the window gains or loses the focus. The selection
     // must stay then.
     if (newComposition.text.empty() && textComposition.text.empty()) return;
-    textCommittedByTouch.clear();
+    unfinishedTextInsertedOnTouch.clear();
     editedText.EraseSelection();
     textComposition = newComposition;
-    UpdateLayout();
+    ShowChangedTextAndCaret();
 }
 
 // A player who taps "send" means the whole visible text, including the part that the input method
@@ -229,15 +229,15 @@ void TextField::CommitComposedText() {
     // Stop text input, so that the input method forgets the text. The call of Insert below starts
     // text input again.
     app.Get<Window>().StopTextInput();
-    textCommittedByTouch = std::exchange(textComposition, {}).text;
-    Insert(textCommittedByTouch);
+    unfinishedTextInsertedOnTouch = std::exchange(textComposition, {}).text;
+    Insert(unfinishedTextInsertedOnTouch);
     changed.Emit(Text());
 }
 
-void TextField::UpdateLayout() {
+void TextField::ShowChangedTextAndCaret() {
     CloseEditMenu();
     lastChangeTime = app.loop.clock.realTime;
-    ComputeLayout();
+    ArrangeLettersInLines();
     ScrollToCaret();
     if (!hasFocus.Get()) return;
     const Box caret = layout.GetCaretBox(std::uint32_t(editedText.Caret()));
@@ -247,7 +247,7 @@ void TextField::UpdateLayout() {
         caret.Size().y);
 }
 
-void TextField::ComputeLayout() {
+void TextField::ArrangeLettersInLines() {
     shownText = editedText.Text();
     shownText.insert(editedText.Caret(), DecodeUtf8(textComposition.text));
     const StyledText text = ToStyledText(EncodeUtf8(shownText), style);
@@ -255,14 +255,14 @@ void TextField::ComputeLayout() {
 }
 
 // Space above the first line and below the last one in a field with several lines.
-float TextField::GetVerticalMargin() const {
+float TextField::GetMarginAboveAndBelowText() const {
     return isMultiline ? std::round(style.size * 0.45f) : 0;
 }
 
 glm::vec2 TextField::GetTextTopLeft(const TextLayout& textLayout) const {
     const Box area = rect.GetLocalBox();
-    const float topMargin =
-        isMultiline ? GetVerticalMargin() : std::round((rect.size.y - textLayout.size.y) / 2);
+    const float topMargin = isMultiline ? GetMarginAboveAndBelowText()
+                                        : std::round((rect.size.y - textLayout.size.y) / 2);
     // The corner of the rectangle is at a whole pixel. The text must be at a whole distance from it
     // to be sharp.
     return area.min +
@@ -272,7 +272,7 @@ glm::vec2 TextField::GetTextTopLeft(const TextLayout& textLayout) const {
 void TextField::ScrollToCaret() {
     const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(textComposition.caret));
     const Box caret = layout.GetCaretBox(caretIndex);
-    const glm::vec2 visibleSize = rect.size - glm::vec2(2, 2 * GetVerticalMargin());
+    const glm::vec2 visibleSize = rect.size - glm::vec2(2, 2 * GetMarginAboveAndBelowText());
     const glm::vec2 maxScroll = glm::max(layout.size - visibleSize, 0.0f);
     scrollOffset = glm::clamp(scrollOffset, caret.max - visibleSize, caret.min);
     scrollOffset = glm::clamp(scrollOffset, glm::vec2(0), maxScroll);

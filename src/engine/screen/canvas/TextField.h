@@ -46,11 +46,11 @@ private:
     void OpenEditMenu();
     void CloseEditMenu();
     void MoveCaretByLines(int lines, bool extendsSelection);
-    void UpdateLayout();
+    void ShowChangedTextAndCaret();
 
-    void ComputeLayout();
+    void ArrangeLettersInLines();
     void ScrollToCaret();
-    float GetVerticalMargin() const;
+    float GetMarginAboveAndBelowText() const;
     // Position in the text that is nearest to a point of the screen.
     std::size_t FindCharacterAt(glm::vec2 screenPoint);
     // The top left corner of a text, in the coordinates of the rectangle.
@@ -65,10 +65,10 @@ private:
     // for example to tap "send". The field has then inserted it without waiting for the input
     // method. Some input methods send the same text again later, which must be ignored. All text
     // fields share this variable, because the repeated text can arrive at another field.
-    std::string& textCommittedByTouch;  // ignored if it is received again
-    double lastTapTime = -1;            // when the player last tapped the field, in seconds
-    double lastChangeTime = 0;          // when the text or the caret last changed, in seconds
-    WeakRef<Rect> editMenu;             // the menu with cut, copy and paste
+    std::string& unfinishedTextInsertedOnTouch;  // ignored if it is received again
+    double lastTapTime = -1;    // when the player last tapped the field, in seconds
+    double lastChangeTime = 0;  // when the text or the caret last changed, in seconds
+    WeakRef<Rect> editMenu;     // the menu with cut, copy and paste
 
     std::u32string shownText;   // the text, including the part that is being composed
     TextLayout layout;          // layout of `shownText`

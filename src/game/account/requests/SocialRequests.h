@@ -118,7 +118,7 @@ using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 
 struct ReportRequest {  // complains about another player
     static constexpr std::string_view path = "/api/report";
-    static constexpr std::size_t maxContentBytes = 2000;
+    static constexpr std::size_t maxComplaintBytes = 2000;
     using Data = NoData;
     std::int32_t userIdReport = 0;  // the player about whom this player complains
     std::string content;            // text of the complaint

@@ -25,13 +25,13 @@ public:
     // picks treasures and goes through doors.
     bool isAutoPlaying = false;
     // If this is true, the bot waits for a moment before it picks a treasure, and buys nothing.
-    bool hasSpectator = false;
+    bool isHumanWatching = false;
     // the NPC or chest to walk to; null when the player has arrived
     WeakRef<const Transform> walkTarget;
 
     // These make the bot play worse.
-    float ignoredThreatFraction = 0;  // fraction of the enemies' attacks
-    float wanderTimeFraction = 0;     // for this part of the time it walks instead of attacking
+    float unnoticedAttackFraction = 0;  // fraction of the enemies' attacks
+    float wanderTimeFraction = 0;       // for this part of the time it walks instead of attacking
     // after each hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 

@@ -71,7 +71,7 @@ static CommandResult RemoveEnemies(CommandArguments& arguments) {
     for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->session.Despawn(enemy->object);
     scene.fighters.listEnemy.clear();
-    scene.fighters.isEnemyAboutToSpawn = true;
+    scene.fighters.isLiveEnemyAssumed = true;
     return {};
 }
 
@@ -364,7 +364,7 @@ static CommandResult GiveEnvelope(CommandArguments& arguments) {  // gives a spe
     return {};
 }
 
-static CommandResult VisitNPC(CommandArguments& arguments) {
+static CommandResult WalkToNPCOrChest(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();
     App& client = arguments.GetClient(playerName);
@@ -390,7 +390,7 @@ static CommandResult SetAutoPlay(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     Bot& bot = Bot::GetOrCreate(arguments.GetClient(playerName));
     bot.isAutoPlaying = isAutoPlaying;
-    bot.hasSpectator = !bot.isHeadless;
+    bot.isHumanWatching = !bot.isHeadless;
     return {};
 }
 
@@ -442,7 +442,8 @@ static constexpr ConsoleCommand commands[] = {
      PickTreasure},
     {"coin", "PLAYER COUNT", "sets the player's coins", SetCoins},
     {"envelope", "PLAYER", "gives the player a red envelope in a snowball fight", GiveEnvelope},
-    {"visit", "PLAYER", "lets the player walk to the first NPC or chest of the room", VisitNPC},
+    {"visit", "PLAYER", "lets the player walk to the first NPC or chest of the room",
+     WalkToNPCOrChest},
     {"stick", "PLAYER X Z", "holds the player's stick in this position; 0 0 releases it",
      HoldJoystick},
     {"bot", "PLAYER [off]", "lets a bot control the player; \"off\" stops the bot", SetAutoPlay},

@@ -92,7 +92,8 @@ FighterDump DumpFighter(const Character& fighter, std::string fighterName) {
         dump.buffs.push_back({buff.id, buff.count});
     if (const auto* player = dynamic_cast<const Player*>(&fighter)) {
         dump.id = player->userIdCS.Get();
-        dump.shield = player->treasures.state.GetTreasureValue(TreasureId::BubbleCloud) != 0;
+        dump.shield =
+            player->treasures.state.GetNumberStoredByTreasure(TreasureId::BubbleCloud) != 0;
         dump.treasures = player->treasures.state.treasureList;
         dump.offer = player->treasures.GetTreasureOffer();
         if (dump.offer.empty()) dump.offer = player->goods.GetOfferedTreasures();

@@ -26,12 +26,12 @@ void ThreatMap::AddThreats(const std::vector<Threat>& threats) {
     for (const Threat& threat : threats)
         if (threat.progress > alwaysNoticedProgress ||
             HashToFraction(threat.attackId + static_cast<std::uint32_t>(me.net.Id())) >=
-                ignoredThreatFraction)
+                unnoticedAttackFraction)
             activeThreats.push_back(threat);
 }
 
-ThreatMap::ThreatMap(const Player& me, float ignoredThreatFraction)
-    : me(me), ignoredThreatFraction(ignoredThreatFraction) {
+ThreatMap::ThreatMap(const Player& me, float unnoticedAttackFraction)
+    : me(me), unnoticedAttackFraction(unnoticedAttackFraction) {
     const Fighters& fighters = me.fighters;
     for (const WeakRef<Character>& enemy : fighters.listEnemy)
         if (enemy) AddThreats(GetThreats(static_cast<const Enemy&>(*enemy)));

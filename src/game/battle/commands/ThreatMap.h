@@ -8,7 +8,7 @@ class Player;
 // The areas that attacks hit or are about to hit, as far as players see them marked on the screen.
 class ThreatMap {
 public:
-    ThreatMap(const Player& me, float ignoredThreatFraction);
+    ThreatMap(const Player& me, float unnoticedAttackFraction);
 
     // Returns the direction in which the player should escape now, or zero if that is not necessary
     // yet.
@@ -25,6 +25,6 @@ private:
     void AddThreats(const std::vector<Threat>& threats);
 
     const Player& me;
-    const float ignoredThreatFraction;
+    const float unnoticedAttackFraction;
     std::vector<Threat> activeThreats;
 };

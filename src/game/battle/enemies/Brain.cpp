@@ -75,7 +75,7 @@ void Brain::Update() {
             enemy.LookAt(target->transform.WorldPosition(), turnSeconds);
     if (app.loop.clock.time >= stateEndsAt) OnCombatStateEnds();
     if (!session.IsServer() || !app.loop.clock.IsEveryFifthFrame()) return;
-    if (enemy.isOffscreen.Get() && enemy.fighters.readyToBattle) MarkBossVisibleIfOnScreen();
+    if (enemy.isOffscreen.Get() && enemy.fighters.readyToBattle) StartBossFightOnceOnScreen();
     CanAct() ? ChooseAction() : StopWalking();
 }
 
@@ -143,7 +143,7 @@ bool Brain::IsBossStuck() {
 // to fight. A boss that cannot get closer counts as visible from farther away. A boss that was
 // damaged also counts as visible, unless the damage came from thunder, which can hit it from the
 // door.
-void Brain::MarkBossVisibleIfOnScreen() {
+void Brain::StartBossFightOnceOnScreen() {
     static constexpr float maxSideOffset = 4.5f, maxOffsetBelow = 8, maxOffsetAbove = 9.5f,
                            maxOffsetAboveIfStuck = 13;
     enemy.targetNetId = FoundPlayerNearest(enemy, maxTargetDistance);
@@ -215,14 +215,16 @@ void Brain::StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float ela
     if (enemy.IsDead() || (isInterrupted && stateEndsAt > app.loop.clock.time + latencyJitter))
         return;
     currentSkillIndex = skillIndex;
-    elapsed += static_cast<float>(session.GetExtraLatency()) * enemy.attribute.final.attackSpeed;
+    elapsed +=
+        static_cast<float>(session.GetSecondsMessageIsLate()) * enemy.attribute.final.attackSpeed;
     enemy.targetNetId = targetId;
     enemy.Walk(false);
     attackStartedAt = app.loop.clock.time - ScaleByAttackSpeed(elapsed);
     ++attackCount;
     const float windUpSeconds = GetCurrentSkill()->preAttackTime;
     SetState(SkillStates::WILLATTACK, ScaleByAttackSpeed(windUpSeconds - elapsed));
-    if (enemy.playerBoss) enemy.anim.weaponDrawn.Emit(ToPlayerAttackType(enemy.GetAttackType()));
+    if (enemy.playerBoss)
+        enemy.anim.weaponDrawn.Emit(ConvertBossToPlayerAttackType(enemy.GetAttackType()));
     enemy.anim.AttackEnemyPreMultiplier(windUpSeconds);
     if (elapsed == 0) return;
     auto& animator = *object.Find<Animator>();
@@ -328,7 +330,7 @@ void Brain::HandleForcedMove(ForcedMove move) {
     if (enemy.IsDead()) return;
     EndForcedMove();
     forcedMove = move;
-    forcedMoveStartsAt = app.loop.clock.time + move.after - session.GetExtraLatency();
+    forcedMoveStartsAt = app.loop.clock.time + move.after - session.GetSecondsMessageIsLate();
     forcedMoveOrigin = enemy.transform.WorldPosition();
     // a dash starts with a delay, during which the enemy can still be pushed
     const bool isPushable = move.after > 0 && move.seconds > 0;

@@ -80,7 +80,7 @@ private:
     void ChooseAction();
     bool IsTargetInRangeFor(const Skill& nextSkill) const;
     bool IsBossStuck();
-    void MarkBossVisibleIfOnScreen();
+    void StartBossFightOnceOnScreen();
     void WalkTowards(const Character* target);
     void StopWalking();
     void StartAttack();

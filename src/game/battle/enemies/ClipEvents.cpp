@@ -133,7 +133,7 @@ static const std::map<std::string_view, ClipEventHandler> eventHandlers = {
     {"ThrowSword", {ClipEventHandler::Server, ThrowSword}},
     {"ShadowTo", {ClipEventHandler::Server, TeleportEnemy}},
     {"Staff", {ClipEventHandler::Server, ShootWithStaff}},
-    {"Swing", {ClipEventHandler::Server, OnBossAttackLands}},
+    {"Swing", {ClipEventHandler::Server, TriggerBossTreasuresOnWeaponSwing}},
 };
 
 void HandleClipEvent(Enemy& enemy, const ClipEvent& event) {

@@ -45,7 +45,7 @@ void Enemy::OnSpawn() {
 // Drops two or three coins, which every player receives. The server chooses their number and sends
 // it to the clients.
 void Enemy::OnDeath() {
-    fighters.isEnemyAboutToSpawn = false;
+    fighters.isLiveEnemyAssumed = false;
     if (!fighters.HasLiveEnemy()) fighters.roomCleared.Emit();
     if (auto* player =
             session.IsServer() ? session.Find<Player>(hpState.Get().indexAttacker) : nullptr)
@@ -56,7 +56,7 @@ void Enemy::OnDeath() {
     CoinDropClientRpc(coins);
 }
 
-void Enemy::HitLeavingPlayer(Player& player) {
+void Enemy::ApplyPendingHitWhenPlayerQuitsBattle(Player& player) {
     const auto hitsPlayer = [&](const Threat& threat) {
         return IsSurelyHit(threat.area, threat.origin, player);
     };

@@ -18,7 +18,7 @@ public:
     void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
     // Called when a player leaves the battle. If an attack is about to hit this player, it counts
     // as a hit that their client has not reported. Otherwise players could avoid hits by leaving.
-    void HitLeavingPlayer(Player& player) override;
+    void ApplyPendingHitWhenPlayerQuitsBattle(Player& player) override;
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
     bool BlocksHit(const HitInfo& hit) const override;

@@ -143,7 +143,7 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
     const auto found = hazards.find(hazardName);
     if (found == hazards.end() || enemy.IsDead()) return;
     for (const HazardPlacement& placement : placements) {
-        const float age = placement.age + static_cast<float>(session.GetExtraLatency());
+        const float age = placement.age + static_cast<float>(session.GetSecondsMessageIsLate());
         Object& object = enemy.fighters.level->object.AddChild(hazardName);
         object.Add<Transform>(glm::vec3(placement.x, placement.y, placement.z))
             .SetYaw(placement.yaw);

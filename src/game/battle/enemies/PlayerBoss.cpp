@@ -110,7 +110,9 @@ std::string_view PlayerBoss::ChooseSkill(int randomPercent) {
     type = treasures.ModifyAttackType(type, context);
     treasures.OnAttackBegins(type);
     treasures.Trigger(TreasureTrigger::BossAttackChosen, {.type = type});
-    return std::ranges::find(bossAttacks, ToBossAttackType(type), &BossAttackData::type)->skill;
+    return std::ranges::find(bossAttacks, ConvertPlayerToBossAttackType(type),
+                             &BossAttackData::type)
+        ->skill;
 }
 
 ProjectileId PlayerBoss::GetBossProjectileId() const {
@@ -143,7 +145,7 @@ void PlayerBoss::Shoot() {
 
 void PlayerBoss::LaunchProjectile(ProjectileLaunch launch) { SpawnProjectile(enemy, launch); }
 
-void PlayerBoss::OnAttackLands() {
+void PlayerBoss::TriggerTreasuresOnWeaponSwing() {
     const std::vector<Character*> foes = GetFoes(enemy);
     if (foes.empty()) return;
     Character* untargetedPlayer = foes.front();

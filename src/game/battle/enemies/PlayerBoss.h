@@ -25,7 +25,7 @@ public:
 
     // Called on the server by events of the animation clips.
     void Shoot();
-    void OnAttackLands();
+    void TriggerTreasuresOnWeaponSwing();
 
     Summons& summons;  // creates what its treasures summon
     Treasures& treasures;

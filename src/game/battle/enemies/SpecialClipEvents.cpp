@@ -30,8 +30,8 @@ void ShootWithStaff(const ClipEventContext& context) {
     if (context.enemy.playerBoss) context.enemy.playerBoss->Shoot();
 }
 
-void OnBossAttackLands(const ClipEventContext& context) {
-    if (context.enemy.playerBoss) context.enemy.playerBoss->OnAttackLands();
+void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context) {
+    if (context.enemy.playerBoss) context.enemy.playerBoss->TriggerTreasuresOnWeaponSwing();
 }
 
 void ExplodeBee(const ClipEventContext& context) {

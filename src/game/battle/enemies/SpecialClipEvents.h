@@ -13,6 +13,6 @@ void ThrowSword(const ClipEventContext& context);
 // The PlayerBoss (a boss with a real player's equipment) shoots projectiles with its staff.
 void ShootWithStaff(const ClipEventContext& context);
 // Called when the PlayerBoss swings its weapon, even if it hits nobody.
-void OnBossAttackLands(const ClipEventContext& context);
+void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context);
 // arguments PLACE SECONDS: teleports the enemy after this time
 void TeleportEnemy(const ClipEventContext& context);

@@ -60,10 +60,10 @@ constexpr AttackTypeTraits attackTypeTraits[] = {
 };
 
 // Convert an attack type between players and the player boss. Some types are the same for both.
-constexpr AttackType ToPlayerAttackType(AttackType type) {
+constexpr AttackType ConvertBossToPlayerAttackType(AttackType type) {
     return static_cast<AttackType>(static_cast<int>(type) % 100);
 }
-constexpr AttackType ToBossAttackType(AttackType type) {
+constexpr AttackType ConvertPlayerToBossAttackType(AttackType type) {
     const int number = static_cast<int>(type);
     const bool hasBossType = (number >= 1 && number <= 20) || type == AttackType::PETLINNEA ||
                              type == AttackType::DARKKNIGHTSLASH;
@@ -72,6 +72,6 @@ constexpr AttackType ToBossAttackType(AttackType type) {
 
 constexpr AttackTraits GetAttackTraits(AttackType type) {
     for (const AttackTypeTraits& row : attackTypeTraits)
-        if (row.type == ToPlayerAttackType(type)) return row.traits;
+        if (row.type == ConvertBossToPlayerAttackType(type)) return row.traits;
     return {};
 }

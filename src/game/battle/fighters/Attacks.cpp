@@ -61,7 +61,7 @@ bool Attacks::IsPlausibleAttackType(AttackType type, int roll, float chance) con
     // In a snowball fight, throwing a snowball is always accepted. If the player has just picked up
     // rockets, the server expects a rocket, but the client may not know about them yet.
     if (player.snowballer && type == AttackType::THROW) return true;
-    return std::ranges::any_of(player.treasures.GetPossibleAttackContexts(),
+    return std::ranges::any_of(player.treasures.GetSituationsClientMayHaveSeen(),
                                [&](const AttackContext& context) {
                                    return type == GetAttackTypeForRoll(roll, chance, context) ||
                                           type == GetAttackTypeForRoll(roll, 0, context);

@@ -89,7 +89,7 @@ void Buffs::Add(BuffNameType id, std::int32_t count, Character& caster) {
 
     if (id == FIRE && !isActive) nextBurnAt = now + burnInterval;
     if (id == STONE) petrificationEndsAt = now + GetPetrificationSeconds(caster);
-    if (id == POISON) nextPoisonLossAt = now + poisonDelay;
+    if (id == POISON) nextPoisonDecreaseAt = now + poisonDelay;
     if (bonus != Bonus()) character.bonuses.Set(GetBonusSource(id), bonus);
     SendBuffs();
     if (id != POISON || Find(POISON)->count < deadlyPoison) return;
@@ -107,7 +107,7 @@ void Buffs::Update() {
         shouldReportStoneImmunity = true;
         Remove(STONE);
     }
-    if (Find(POISON) && now >= nextPoisonLossAt) ReducePoison();
+    if (Find(POISON) && now >= nextPoisonDecreaseAt) ReducePoison();
 }
 
 void Buffs::ApplyBurnDamage() {
@@ -120,7 +120,7 @@ void Buffs::ApplyBurnDamage() {
 }
 
 void Buffs::ReducePoison() {
-    nextPoisonLossAt = app.loop.clock.time + poisonInterval;
+    nextPoisonDecreaseAt = app.loop.clock.time + poisonInterval;
     const BuffState poison = *Find(POISON);
     if (poison.count <= poisonLoss) return Remove(POISON);
     std::ranges::find(buffList.buffs, poison.id, &BuffState::id)->count -= poisonLoss;
@@ -145,7 +145,7 @@ void Buffs::Clear() {
 void Buffs::Restore(SavedBuffState saved) {
     buffList = std::move(saved.buffs);
     nextBurnAt = saved.nextBurnAt;
-    nextPoisonLossAt = saved.nextPoisonLossAt;
+    nextPoisonDecreaseAt = saved.nextPoisonDecreaseAt;
     petrificationEndsAt = saved.petrificationEndsAt;
     ResumeUpdates();
     UpdatePetrification();

@@ -28,10 +28,10 @@ public:
     // Saved when a player leaves and restored when they rejoin.
     struct SavedBuffState {
         BuffNetworkData buffs;
-        double nextBurnAt = 0, nextPoisonLossAt = 0, petrificationEndsAt = 0;
+        double nextBurnAt = 0, nextPoisonDecreaseAt = 0, petrificationEndsAt = 0;
     };
     SavedBuffState GetSavedState() const {
-        return {buffList, nextBurnAt, nextPoisonLossAt, petrificationEndsAt};
+        return {buffList, nextBurnAt, nextPoisonDecreaseAt, petrificationEndsAt};
     }
     void Restore(SavedBuffState saved);
 
@@ -55,7 +55,7 @@ private:
     Character& character;
     BuffNetworkData buffList;
     // Times of the next burn, the next decrease of the poison and the end of petrification.
-    double nextBurnAt = 0, nextPoisonLossAt = 0, petrificationEndsAt = 0;
+    double nextBurnAt = 0, nextPoisonDecreaseAt = 0, petrificationEndsAt = 0;
     double petrificationImmuneUntil = 0;  // time until which the fighter cannot be petrified again
     bool isPetrified = false, shouldReportStoneImmunity = false;
 };

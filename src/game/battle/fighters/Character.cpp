@@ -117,7 +117,7 @@ void Character::ServerDamage(Character& defender, AttackType type) {
 // about hits on them, the server about hits on enemies.
 void Character::DealSummonDamage(Character& defender, AttackType type,
                                  const std::vector<PlacedHitArea>& areas) {
-    if (!IsPlayer()) type = ToBossAttackType(type);
+    if (!IsPlayer()) type = ConvertPlayerToBossAttackType(type);
     defender.IsPlayer() ? ClientDamage(defender, type, areas) : ServerDamage(defender, type);
 }
 

@@ -68,7 +68,7 @@ public:
     virtual bool BlocksHit([[maybe_unused]] const HitInfo& hit) const { return false; }
     // On the server: hits a player who leaves the battle, if an attack of this fighter is about to
     // hit them.
-    virtual void HitLeavingPlayer([[maybe_unused]] Player& player) {}
+    virtual void ApplyPendingHitWhenPlayerQuitsBattle([[maybe_unused]] Player& player) {}
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for a moment after its attack has hit.
     void PauseAnimation(double seconds);

@@ -61,7 +61,7 @@ bool Fighters::AreAllPlayersDead() const {
 }
 
 bool Fighters::HasLiveEnemy() const {
-    return isEnemyAboutToSpawn || std::ranges::any_of(listEnemy, [](const auto& enemy) {
+    return isLiveEnemyAssumed || std::ranges::any_of(listEnemy, [](const auto& enemy) {
                return enemy && !enemy->IsDead();
            });
 }

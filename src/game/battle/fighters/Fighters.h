@@ -51,7 +51,7 @@ public:
     // If true, the room counts as having a live enemy even if it has none. The console command that
     // removes all enemies sets this on the server, so that the players do not win the room at once.
     // Reset when the next enemy dies or the room ends.
-    bool isEnemyAboutToSpawn = false;
+    bool isLiveEnemyAssumed = false;
     // Set by console commands: a bot controls the client's player instead of the joystick.
     bool isBotControlled = false;
 

@@ -35,13 +35,13 @@ void Goods::PrepareTreasureOffer() {
 }
 
 void Goods::HandleState(GoodsState newState) {
-    requestedTreasureId = 0;
+    pendingTreasureId = 0;
     state = std::move(newState);
 }
 
 std::vector<std::int32_t> Goods::GetOfferedTreasures() const {
     const bool isCurrentRoom = state.pass == player.fighters.builtPassIndex;
-    return requestedTreasureId == 0 && isCurrentRoom ? state.left : std::vector<std::int32_t>();
+    return pendingTreasureId == 0 && isCurrentRoom ? state.left : std::vector<std::int32_t>();
 }
 
 std::int32_t Goods::GetPrice(std::int32_t id) const {
@@ -53,7 +53,7 @@ std::int32_t Goods::GetPrice(std::int32_t id) const {
 bool Goods::CanAfford(std::int32_t id) const { return player.attribute.final.coin >= GetPrice(id); }
 
 void Goods::RequestTreasure(std::int32_t id) {
-    requestedTreasureId = id;
+    pendingTreasureId = id;
     GoodsServerRpc(id);
 }
 
@@ -63,7 +63,7 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
         if (!state.left.empty())
             // Not logged if the list is empty: then the player has just gone to another room, and
             // a late request is not an error.
-            InvalidPickLog::LogInvalidPickOnceAMinute(app);
+            InvalidPickLog::LogPickOfUnofferedTreasure(app);
         return GoodsClientRpc(state);
     }
     state.left.erase(requested);

@@ -33,7 +33,7 @@ public:
     void SendStateTo(ClientId client) { GoodsClientRpc.CallOnClient(client, state); }
 
     // id of the treasure whose request the server has not answered yet, or 0
-    std::int32_t GetRequestedTreasureId() const { return requestedTreasureId; }
+    std::int32_t GetPendingTreasureId() const { return pendingTreasureId; }
 
     // the player is looking at the goods; this prevents the player from leaving the room
     bool isBrowsingShop = false;
@@ -51,5 +51,5 @@ private:
     ClientRpc<GoodsState> GoodsClientRpc{*this, &Goods::HandleState};
 
     Player& player;
-    std::int32_t requestedTreasureId = 0;
+    std::int32_t pendingTreasureId = 0;
 };

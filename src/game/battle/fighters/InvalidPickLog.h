@@ -5,7 +5,7 @@
 // Logs at most one message per minute, because a faulty client could send such requests all the
 // time.
 struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
-    static void LogInvalidPickOnceAMinute(App& app) {
+    static void LogPickOfUnofferedTreasure(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();
         if (pickLog.logThrottle.TryAcquire(60, app.loop.clock.time, 0))

@@ -12,17 +12,17 @@ class PositionHistory {
 public:
     void RecordPosition(
         glm::vec3 position) {  // called every fifth frame, which is 12 times per second
-        recentPositions[nextPositionIndex] = {position.x, position.z};
-        nextPositionIndex = (nextPositionIndex + 1) % recentPositions.size();
-        count = std::min(count + 1, recentPositions.size());
+        recentFighterPositions[nextPositionIndex] = {position.x, position.z};
+        nextPositionIndex = (nextPositionIndex + 1) % recentFighterPositions.size();
+        count = std::min(count + 1, recentFighterPositions.size());
     }
     void Clear() { nextPositionIndex = count = 0; }  // call this after a teleport
 
     glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
         const std::size_t stepsBack = std::min<std::size_t>(count, 8);
         const glm::vec2 position =
-            recentPositions[(nextPositionIndex + recentPositions.size() - stepsBack) %
-                            recentPositions.size()];
+            recentFighterPositions[(nextPositionIndex + recentFighterPositions.size() - stepsBack) %
+                                   recentFighterPositions.size()];
         return {position.x, 0, position.y};
     }
 
@@ -32,8 +32,9 @@ public:
         const std::size_t positionsToTest =
             std::min(count, static_cast<std::size_t>(12 * (2 + lag)));
         for (std::size_t i = 1; i <= positionsToTest; ++i)
-            if (condition(recentPositions[(nextPositionIndex + recentPositions.size() - i) %
-                                          recentPositions.size()]))
+            if (condition(
+                    recentFighterPositions[(nextPositionIndex + recentFighterPositions.size() - i) %
+                                           recentFighterPositions.size()]))
                 return true;
         return false;
     }
@@ -45,7 +46,7 @@ public:
     }
 
 private:
-    std::array<glm::vec2, 84> recentPositions{};  // x and z, 12 per second
+    std::array<glm::vec2, 84> recentFighterPositions{};  // x and z, 12 per second
     std::size_t nextPositionIndex = 0;
     std::size_t count = 0;  // number of stored positions
 };
@@ -58,10 +59,11 @@ public:
     // of these seconds the player can really have walked since the previous movement. This time is
     // then no longer available for later movements. `lag`: seconds by which the messages of the
     // client are delayed.
-    double LimitWalkSeconds(double seconds, double now, double lag) {
-        walkTimeUsedUntil = std::max(walkTimeUsedUntil, now - toleratedDelaySeconds - lag);
-        const double granted = std::min(seconds, now - walkTimeUsedUntil);
-        walkTimeUsedUntil += granted;
+    double LimitWalkSecondsReportedByClient(double seconds, double now, double lag) {
+        earliestEndOfLastMovement =
+            std::max(earliestEndOfLastMovement, now - toleratedDelaySeconds - lag);
+        const double granted = std::min(seconds, now - earliestEndOfLastMovement);
+        earliestEndOfLastMovement += granted;
         return granted;
     }
 
@@ -70,7 +72,7 @@ private:
     // connections.
     static constexpr double toleratedDelaySeconds = 1;
     // The next movement cannot have started before this time.
-    double walkTimeUsedUntil = -toleratedDelaySeconds;
+    double earliestEndOfLastMovement = -toleratedDelaySeconds;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.

@@ -136,7 +136,7 @@ void Pet::Attack(NetId targetId) {
     if (type == PetType::UNICORN)
         owner->object.Find<Summons>()
             ->SpawnSummonLocally("UnicornPetCloud", {transform.position, 0})
-            .petCloudIndex = createdCloudCount++;
+            .petCloudSoundIndex = createdCloudCount++;
     if (!owner->IsPlayer()) StartAreaAttack();
 }
 

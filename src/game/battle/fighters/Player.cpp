@@ -224,8 +224,8 @@ void Player::FollowReportedPosition() {
     const std::vector<glm::vec3> path = FindPathTo(from, *reportedTransform);
     const float length = GetPathLength(from, path);
     const double seconds = length / (attribute.final.speed * speedTolerance);
-    const double granted = walkTimeLimiter.LimitWalkSeconds(seconds, app.loop.clock.time,
-                                                            session.GetClientLag(net.Owner()));
+    const double granted = walkTimeLimiter.LimitWalkSecondsReportedByClient(
+        seconds, app.loop.clock.time, session.GetClientLag(net.Owner()));
     const bool hasArrived = granted >= seconds;
     const glm::vec3 newPosition =
         hasArrived ? path.back()

@@ -86,13 +86,13 @@ std::int32_t Snowballer::GetPickedEnvelopeCount() const {
     return count;
 }
 
-HongbaoType Snowballer::GetAbilityAt(std::int32_t index) const {
+HongbaoType Snowballer::GetAbilityOfEnvelope(std::int32_t index) const {
     if (index < 0 || envelopeContents.empty()) return HongbaoType::NONE;
     return envelopeContents[static_cast<std::size_t>(index) % envelopeContents.size()];
 }
 
 HongbaoType Snowballer::GetNextAbility() const {
-    return usedAbilityCount < GetPickedEnvelopeCount() ? GetAbilityAt(usedAbilityCount)
+    return usedAbilityCount < GetPickedEnvelopeCount() ? GetAbilityOfEnvelope(usedAbilityCount)
                                                        : HongbaoType::NONE;
 }
 
@@ -133,7 +133,7 @@ void Snowballer::HandleThrow(Throw newThrow) {
     if (!IsWithinDistance(from - player.GetNetworkPosition(), positionTolerance) ||
         !opponent->positionHistory.WasWithinDistance(opponentPosition, positionTolerance))
         return;
-    const bool isRocket = GetAbilityAt(newThrow.ability) == HongbaoType::RPG;
+    const bool isRocket = GetAbilityOfEnvelope(newThrow.ability) == HongbaoType::RPG;
     if (!player.attacks.CountProjectileIfAllowed(isRocket ? ProjectileId::ArrowRPG
                                                           : ProjectileId::ArrowSnow))
         return;
@@ -148,7 +148,7 @@ void Snowballer::ShowThrow(Throw newThrow) {
 // Shows the throw and launches its projectiles. Runs on each peer.
 void Snowballer::PerformThrow(const Throw& newThrow) {
     if (newThrow.ability != Throw::noAbility) usedAbilityCount = newThrow.ability + 1;
-    const HongbaoType ability = GetAbilityAt(newThrow.ability);
+    const HongbaoType ability = GetAbilityOfEnvelope(newThrow.ability);
     const glm::vec3 from(newThrow.x, 0, newThrow.z);
     throwPerformed.Emit(ability);
     switch (ability) {

@@ -62,7 +62,7 @@ public:
     // in the order of declaration, so this one must be declared after `serverEnvelopes`: otherwise
     // they would briefly count a confirmed envelope twice.
     NetVariable<std::int32_t> confirmedEnvelopeCount{*this};
-    HongbaoType GetAbilityAt(std::int32_t index) const;
+    HongbaoType GetAbilityOfEnvelope(std::int32_t index) const;
     HongbaoType GetNextAbility() const;  // ability of the next throw; NONE for a normal snowball
     AttackType GetNextAttackType() const;
 

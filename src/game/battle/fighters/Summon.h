@@ -61,7 +61,7 @@ public:
     Transform& transform;
     float size = 1;                    // scale of the visual effect
     float beamLength = 0;              // units; 0 for summons without a beam
-    int petCloudIndex = 0;             // for a pet's poison cloud: selects one of three sounds
+    int petCloudSoundIndex = 0;        // for a pet's poison cloud: selects one of three sounds
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
     float firstHitTime = 0;            // seconds from the start of the summon to its first hit
     bool IsOver() const { return isOver; }

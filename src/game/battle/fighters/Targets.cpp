@@ -34,20 +34,20 @@ namespace {
 class NearestTargetSearch {
 public:
     NearestTargetSearch(const Character& searcher, float minDistance)
-        : searcher(searcher), distanceLimit(minDistance) {}
+        : searcher(searcher), maxTargetDistance(minDistance) {}
 
     void ConsiderAsTarget(const Character& candidate) {
         const float distance = glm::length(OffsetBetween(searcher.transform, candidate.transform));
-        if (searcher.IsDead() || distance >= distanceLimit + candidate.agent.radius) return;
+        if (searcher.IsDead() || distance >= maxTargetDistance + candidate.agent.radius) return;
         nearestTargetId = candidate.net.Id();
-        distanceLimit = distance;
+        maxTargetDistance = distance;
     }
 
     std::uint64_t nearestTargetId = 0;
 
 private:
     const Character& searcher;
-    float distanceLimit;
+    float maxTargetDistance;
 };
 
 }  // namespace

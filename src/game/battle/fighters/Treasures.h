@@ -75,8 +75,8 @@ struct TreasureState {
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     // Return or change the number that a treasure stores in `notes`; 0 if there is none.
-    double GetTreasureValue(std::int32_t id) const;
-    void SetTreasureValue(std::int32_t id, double value);
+    double GetNumberStoredByTreasure(std::int32_t id) const;
+    void SetNumberStoredByTreasure(std::int32_t id, double value);
 };
 
 // The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
@@ -113,7 +113,7 @@ public:
     AttackType ModifyAttackType(AttackType type, const AttackContext& context);
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
     // for the server: returns all situations that the client can have seen when the player attacked
-    std::vector<AttackContext> GetPossibleAttackContexts() const;
+    std::vector<AttackContext> GetSituationsClientMayHaveSeen() const;
     // returns the factor for the damage of this type of attack, which treasures can change
     float GetDamageMultiplier(AttackType type) const;
     // for the server: returns the damage after the effects of treasures
@@ -129,7 +129,7 @@ public:
     void RemoveTreasureBonus(std::int32_t id);
     // Stores a treasure's number (see TreasureState::notes) on all peers. Needed if the appearance
     // of a fighter or an effect depends on the number.
-    void SyncTreasureValue(std::int32_t id, double value);
+    void SyncNumberStoredByTreasure(std::int32_t id, double value);
     bool IsBoss() const { return !player; }
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
         return player ? playerValue : bossValue;
@@ -144,7 +144,7 @@ public:
 private:
     Player* const player;  // null for the PlayerBoss
 
-    void ListenForEvents();
+    void ListenForFightEvents();
     void OnFightBegins();
     void RunEffects(TreasureTrigger trigger, TriggerContext& context);
     void ApplyTreasure(std::int32_t id);   // adds its bonus and runs its effects
@@ -154,14 +154,16 @@ private:
     // Called when the server has granted the treasure. `pickedPass`: see TreasureState.
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
     void HandleState(TreasureState received);
-    void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
+    void HandleNumberStoredByTreasure(std::int32_t id, double value) {
+        state.SetNumberStoredByTreasure(id, value);
+    }
     void HandleTreasurePickRefusedByServer() { isAwaitingPickResponse = false; }
 
     ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandleTreasurePick};
     ClientRpc<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
     ClientRpc<> RefusePickClientRpc{*this, &Treasures::HandleTreasurePickRefusedByServer};
-    ClientRpc<std::int32_t, double> SyncTreasureValueClientRpc{*this,
-                                                               &Treasures::HandleTreasureValue};
+    ClientRpc<std::int32_t, double> SyncNumberStoredByTreasureClientRpc{
+        *this, &Treasures::HandleNumberStoredByTreasure};
     ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};
 
     bool isAwaitingPickResponse = false;  // the server has not answered the player's choice yet

@@ -86,7 +86,7 @@ void UnreportedHits::Update() {
 // Otherwise a player could avoid every hit by leaving the battle and rejoining at once.
 void UnreportedHits::OnPlayerLeaves() {
     for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
-        if (enemy) enemy->HitLeavingPlayer(player);
+        if (enemy) enemy->ApplyPendingHitWhenPlayerQuitsBattle(player);
     std::erase_if(expectedHits,
                   [this](const ExpectedHit& hit) { return IsMissingReportExcused(hit); });
     while (!expectedHits.empty()) HandleOldestHitUnreportedByClient();

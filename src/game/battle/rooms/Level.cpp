@@ -25,7 +25,7 @@ Level::Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLay
       definition(roomGeometry->definition),
       placedPieces(roomGeometry->placedPieces),
       navMesh(roomGeometry->navMesh),
-      spawnPoints(FindSpawnPoints(definition.grid, spawnLayout)) {}
+      spawnPoints(FindPlayerStarts(definition.grid, spawnLayout)) {}
 
 void Level::AddCharacterNPC() {
     for (const RoomActor& actor : FindNPCs(definition)) {

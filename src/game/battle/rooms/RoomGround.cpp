@@ -65,7 +65,7 @@ static void ForEachCell(const PassGrid& grid, Action action) {
 // Players who share a start cell are placed side by side. If the grid has several start cells for
 // the second player, the last one is used. Except in snowball fights, only those after the first
 // player's start cell count.
-SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout) {
+SpawnPoints FindPlayerStarts(const PassGrid& grid, SpawnLayout layout) {
     const glm::vec3 heightOffset(0, 0.06f, 0), sideOffset(0.75f, 0, 0);
     SpawnPoints spawnPoints;
     ForEachCell(grid, [&](std::int32_t code, glm::vec3 position) {

@@ -26,7 +26,7 @@ struct SpawnPoints {         // where the players start
     glm::vec3 positionP2{};  // player 2
 };
 enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };  // where players start
-SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout);
+SpawnPoints FindPlayerStarts(const PassGrid& grid, SpawnLayout layout);
 
 struct RoomActor {         // an enemy or NPC with its place in the room
     std::int32_t id = 0;   // id of the enemy or NPC; its object has this id as its name

@@ -46,14 +46,14 @@ bool RoomDefinition::IsCellWithoutFloor(int code) const {
 namespace {
 
 // The model that a cell code stands for, if the code means the same in every room of a map.
-struct NamedPiece {
+struct CellCodeModel {
     int map;            // number of the map on which the cell code has this meaning
     int code;           // number that stands for the model in the grid of a room
     const char* name;   // name of the model
     int rowOffset = 0;  // number of rows by which the piece is moved
     float yaw = 0;      // direction of the piece
 };
-constexpr NamedPiece namedPieces[] = {
+constexpr CellCodeModel cellCodeModels[] = {
     {1, 8, "Grass"},
     {1, 9, "Altar"},
     {1, 30, "PlaneReality"},
@@ -125,7 +125,7 @@ private:
 
     // Random properties of a piece. Each has a random number of its own, so they are independent of
     // each other.
-    enum RandomProperty {
+    enum RandomRoomPieceProperty {
         RandomAppearance,
         RandomRotation,
         RandomShiftX,
@@ -140,7 +140,7 @@ private:
 
     // Returns a pseudo-random number from 0 to 99. It depends only on the seed, the cell and
     // `kind`, so that all peers get the same one.
-    int GetRandomPercent(int x, int y, RandomProperty kind) const {
+    int GetRandomPercent(int x, int y, RandomRoomPieceProperty kind) const {
         unsigned hash = unsigned(definition.seed) * 2654435761u ^ unsigned(x + 64) * 2246822519u ^
                         unsigned(y + 64) * 3266489917u ^ unsigned(kind) * 668265263u;
         hash = (hash ^ hash >> 15) * 2246822519u;
@@ -227,7 +227,7 @@ private:
         if (code == Cell::Door) AddDoor(x, y);
         if (code == Cell::Obstacle) AddObstacle(x, y);
         if (code == Cell::Floor && definition.map == 1) AddFlower(x, y);
-        for (const NamedPiece& piece : namedPieces)
+        for (const CellCodeModel& piece : cellCodeModels)
             if (piece.map == definition.map && piece.code == code)
                 AddRoomPiece(piece.name, x, y + piece.rowOffset, vec3(0), piece.yaw);
     }
@@ -352,7 +352,7 @@ private:
                 return AddRoomPiece("Spotlight" + std::to_string(number), cell.x, cell.y);
     }
 
-    vec3 GetStartPosition() const {
+    vec3 GetPlayerStartPosition() const {
         for (int y = 0; y < rows; ++y)
             for (int x = 0; x < columns; ++x)
                 if (GetCellCode(x, y) == Cell::StartP1) return vec3(3 * x, 0, -3 * y);
@@ -365,21 +365,21 @@ private:
                           isEvent ? -24 : 9 - 1.5f * float(rows));
         AddRoomPiece("Water", 0, 0, middle, 0, vec3(3 * columns + 13, 1, 3 * rows + 34));
         if (definition.id == 39) return;
-        AddRoomPiece("IceFloat2", 0, 0, GetStartPosition() + vec3(-1, -4.2f, -6));
-        AddRoomPiece("IceFloat1", 0, 0, GetStartPosition() + vec3(3, -4.2f, -6));
+        AddRoomPiece("IceFloat2", 0, 0, GetPlayerStartPosition() + vec3(-1, -4.2f, -6));
+        AddRoomPiece("IceFloat1", 0, 0, GetPlayerStartPosition() + vec3(3, -4.2f, -6));
         if (isEvent || !definition.hasAuroras) return;
         const float shift = 0.03f * float(GetRandomPercent(0, 0, RandomShiftX));
-        AddRoomPiece("Aurora", 0, 0, GetStartPosition() + vec3(4.5f + shift, 5, -shift));
+        AddRoomPiece("Aurora", 0, 0, GetPlayerStartPosition() + vec3(4.5f + shift, 5, -shift));
         AddRoomPiece("Aurora", 0, 0, vec3(1.5f, 5, -4.5f));
     }
 
     void AddStars() {  // the background of map 3
         const vec3 middle(1.5f * float(columns - 1), -5, 3 - 1.5f * float(rows));
         AddRoomPiece("Nebula", 0, 0, middle, 0, vec3(float(std::max(columns, rows) * 3 + 20) / 26));
-        AddRoomPiece("FallingStone", 0, 0, GetStartPosition() + vec3(-4.5f, 0, -9), -90);
-        AddRoomPiece("DreamCloud1", 0, 0, GetStartPosition() + vec3(-2.6f, -3.8f, -4.2f), 12);
-        AddRoomPiece("DreamCloud2", 0, 0, GetStartPosition() + vec3(4.8f, -4.2f, -3.4f), -20);
-        AddRoomPiece("DreamCloud2", 0, 0, GetStartPosition() + vec3(2.2f, -5, -6.5f), 30);
+        AddRoomPiece("FallingStone", 0, 0, GetPlayerStartPosition() + vec3(-4.5f, 0, -9), -90);
+        AddRoomPiece("DreamCloud1", 0, 0, GetPlayerStartPosition() + vec3(-2.6f, -3.8f, -4.2f), 12);
+        AddRoomPiece("DreamCloud2", 0, 0, GetPlayerStartPosition() + vec3(4.8f, -4.2f, -3.4f), -20);
+        AddRoomPiece("DreamCloud2", 0, 0, GetPlayerStartPosition() + vec3(2.2f, -5, -6.5f), 30);
     }
 
     void AddShore() {  // map 5: ripples and floating lamps along the edge of the room

@@ -33,14 +33,14 @@ void BattleNetBridge::OnSpawn() {
         if (before.indexPass != now.indexPass) OnRoomIndexChanged(now.indexPass);
     });
 
-    Property<int>& worldRandomIndex = scene.fighters.netRandom.worldRandomIndex;
+    Property<int>& nextWorldRandomIndex = scene.fighters.netRandom.nextWorldRandomIndex;
     if (session.IsServer())
-        worldRandomIndex.Watch(*this, [this](int index) {
+        nextWorldRandomIndex.Watch(*this, [this](int index) {
             levelNetworkData.Set({index, levelNetworkData.Get().indexPass});
         });
     else
         levelNetworkData.Watch(*this, [&](const LevelNetworkData& now) {
-            worldRandomIndex.Set(now.indexRandomWorld);
+            nextWorldRandomIndex.Set(now.indexRandomWorld);
         });
 
     hasQuitFriend.Watch(*this, [&](bool hasQuit) {

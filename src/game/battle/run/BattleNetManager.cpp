@@ -269,7 +269,7 @@ void BattleNetManager::GoToNextRoomIfReady() {
 }
 
 void BattleNetManager::GoToRoom(int indexPass) {
-    scene.fighters.readyToBattle = scene.fighters.isEnemyAboutToSpawn = false;
+    scene.fighters.readyToBattle = scene.fighters.isLiveEnemyAssumed = false;
     // Clear the old positions until each client reports its player's position in the new room.
     for (Player* player : scene.fighters.listPlayer) player->transformState.Set({});
     const LevelNetworkData level = netBridge->levelNetworkData.Get();

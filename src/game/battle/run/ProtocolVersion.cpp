@@ -18,7 +18,7 @@ static constexpr const char* sharedFiles[] = {"CSV", "Machines.txt", "PassGrids.
 
 // Some tables only concern accounts, such as their rewards. They may differ between
 // client and server.
-static bool IsAccountTable(const std::string& fileName) {
+static bool IsTableUnusedInBattles(const std::string& fileName) {
     for (const char* accountTable :
          {"Achievement", "LevelReward", "LookScore", "Rows", "SeasonalRankReward", "Sensi"})
         if (fileName == std::string(accountTable) + "-Main.csv") return true;
@@ -33,7 +33,7 @@ static std::vector<std::filesystem::path> FindSharedFiles(
         if (fs::is_regular_file(resourceFolder / name)) files.push_back(resourceFolder / name);
         if (!fs::is_directory(resourceFolder / name)) continue;
         for (const auto& entry : fs::recursive_directory_iterator(resourceFolder / name))
-            if (entry.is_regular_file() && !IsAccountTable(entry.path().filename()))
+            if (entry.is_regular_file() && !IsTableUnusedInBattles(entry.path().filename()))
                 files.push_back(entry.path());
     }
     std::ranges::sort(files);

@@ -4,14 +4,14 @@
 
 #include "engine/core/Storage.h"
 
-std::vector<std::int32_t> Config::ParseRoomIds(std::string_view list) {
+std::vector<std::int32_t> Config::ParseRoomIds(std::string_view roomIds) {
     std::vector<std::int32_t> numbers;
-    for (std::size_t start = 0; start < list.size();) {
-        const std::size_t end = std::min(list.find(',', start), list.size());
+    for (std::size_t start = 0; start < roomIds.size();) {
+        const std::size_t end = std::min(roomIds.find(',', start), roomIds.size());
         std::int32_t number = 0;
         const auto [parsedEnd, error] =
-            std::from_chars(list.data() + start, list.data() + end, number);
-        if (error == std::errc() && parsedEnd == list.data() + end) numbers.push_back(number);
+            std::from_chars(roomIds.data() + start, roomIds.data() + end, number);
+        if (error == std::errc() && parsedEnd == roomIds.data() + end) numbers.push_back(number);
         start = end + 1;
     }
     return numbers;
@@ -24,10 +24,10 @@ void Config::DebugMode(const Storage& storage, Role role) {
     willEnemyAttack = !role.IsHostOrHostStory() || storage.GetInt("ConsoleWillEnemyAttack", 1) == 1;
 }
 
-void Config::SetLevel(Storage& storage, bool willMock, int level, std::string_view list) {
+void Config::SetLevel(Storage& storage, bool willMock, int mapNumber, std::string_view roomIds) {
     storage.SetInt("ConsoleWillMock", willMock);
-    storage.SetInt("ConsoleLevelMock", level);
-    storage.SetString("ConsoleListMock", std::string(list));
+    storage.SetInt("ConsoleLevelMock", mapNumber);
+    storage.SetString("ConsoleListMock", std::string(roomIds));
 }
 
 void Config::SetEnemyAttack(Storage* storage, bool willOn) {

@@ -16,9 +16,9 @@ public:
 
     // Stores the map and the ids of the rooms, such as "3,7", that a developer has chosen. Battles
     // use them only if `willMock` is true.
-    static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
+    static void SetLevel(Storage& storage, bool willMock, int mapNumber, std::string_view roomIds);
     // Parses room ids such as "3,7". Entries that are not numbers are skipped.
-    static std::vector<std::int32_t> ParseRoomIds(std::string_view list);
+    static std::vector<std::int32_t> ParseRoomIds(std::string_view roomIds);
     // Switches the attacks of enemies on or off, and stores this setting for later battles.
     // `storage` is null on servers, which do not store it.
     void SetEnemyAttack(Storage* storage, bool willOn);

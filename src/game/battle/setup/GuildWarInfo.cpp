@@ -33,7 +33,7 @@ std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs) {
     return text;
 }
 
-static int CalculateAttackScore(const GuildWarInfo& guildWar, const GuildWarProgress& progress) {
+static int CalculateAttackScore(const GuildWarInfo& guildWar, const GuildAttackProgress& progress) {
     const int maxScore = scorePerDefender * static_cast<int>(guildWar.defenders.size());
     const int remainingHealth =
         static_cast<int>(std::floor(progress.defenderHealth * scorePerDefender));
@@ -42,7 +42,7 @@ static int CalculateAttackScore(const GuildWarInfo& guildWar, const GuildWarProg
 }
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,
-                                     const GuildWarProgress& progress) {
+                                     const GuildAttackProgress& progress) {
     if (!progress.defender) return {0, scorePerDefender, std::to_string(scorePerDefender)};
     GuildWarScore score{.attack = CalculateAttackScore(guildWar, progress)};
     float previousHealth = 1;

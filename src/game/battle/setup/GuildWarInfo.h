@@ -33,7 +33,7 @@ struct GuildWarScore {          // the points of an attack
     bool operator==(const GuildWarScore&) const = default;
 };
 
-struct GuildWarProgress {         // what the player has achieved in an attack on a guild so far
+struct GuildAttackProgress {      // what the player has achieved in an attack on a guild so far
     std::optional<int> defender;  // index of the current defender in the list
     float defenderHealth = 0;     // from 0 to 1
     // From 0 to 1. Empty for defenders whom the attacker has not fought.
@@ -41,4 +41,4 @@ struct GuildWarProgress {         // what the player has achieved in an attack o
 };
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,
-                                     const GuildWarProgress& progress);
+                                     const GuildAttackProgress& progress);

@@ -60,8 +60,8 @@ NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level
 }
 
 int NetRandom::GetValueWorld() {
-    const int index = worldRandomIndex.Get();
-    if (isServerOrHost) worldRandomIndex.Set((index + 1) % sequenceLength);
+    const int index = nextWorldRandomIndex.Get();
+    if (isServerOrHost) nextWorldRandomIndex.Set((index + 1) % sequenceLength);
     return randomWorld[index];
 }
 

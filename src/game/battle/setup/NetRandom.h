@@ -24,7 +24,8 @@ public:
     int GetValuePlayer(SlotType slot);  // random number for one player's actions
 
     // The server increases it after each number and sends it to the clients.
-    Property<int> worldRandomIndex;  // index of the random number that GetValueWorld returns next
+    Property<int>
+        nextWorldRandomIndex;  // index of the random number that GetValueWorld returns next
 
     // Whether the other player has left the battle for good. If so, treasures that only help a
     // companion are no longer offered.

@@ -38,7 +38,7 @@ void Treasures::RunEffects(TreasureTrigger trigger, TriggerContext& context) {
 }
 
 void Treasures::Trigger(TreasureTrigger trigger, TriggerContext context) {
-    context.type = ToPlayerAttackType(context.type);
+    context.type = ConvertBossToPlayerAttackType(context.type);
     RunEffects(trigger, context);
 }
 
@@ -62,7 +62,8 @@ AttackType Treasures::ModifyAttackType(AttackType chosenType, const AttackContex
 
 float Treasures::ModifyDamage(const HitInfo& hit, float damage) {
     const AttackTraits traits = GetAttackTraits(hit.type);
-    TriggerContext context{.target = &hit.defender, .type = ToPlayerAttackType(hit.type)};
+    TriggerContext context{.target = &hit.defender,
+                           .type = ConvertBossToPlayerAttackType(hit.type)};
     RunEffects(traits.isMeleeAttack || traits.isStaffAttack ? TreasureTrigger::Hit
                                                             : TreasureTrigger::IndirectHit,
                context);
@@ -73,7 +74,8 @@ float Treasures::ModifyDamage(const HitInfo& hit, float damage) {
 float Treasures::GetDamageMultiplier(AttackType type) const {
     for (const TreasureFamily* family : families)
         for (const DamageMultiplier& row : family->multipliers)
-            if (row.type == ToPlayerAttackType(type)) return row.multiplier(*this);
+            if (row.type == ConvertBossToPlayerAttackType(type))
+                return row.getDamageMultiplier(*this);
     return player ? GetAttackTraits(type).damageMultiplier : 1;
 }
 

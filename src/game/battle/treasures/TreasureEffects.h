@@ -65,7 +65,7 @@ struct NamedSummonScript {  // what a summon does, such as an egg or a wave
 // PlayerBoss has separate attack types for these attacks, which use the same row.
 struct DamageMultiplier {
     AttackType type;
-    float (*multiplier)(const Treasures& holder);
+    float (*getDamageMultiplier)(const Treasures& holder);
 };
 
 struct TreasureFamily {                    // treasures that belong together, with their effects
@@ -78,7 +78,7 @@ extern const std::span<const TreasureFamily* const> families;
 
 // Functions that several families of treasures use
 template <class Action>
-void ForEachFoe(const Treasures& treasures, Action action) {
+void ForEachFoeOfOwner(const Treasures& treasures, Action action) {
     for (Character* foe : GetFoes(treasures.fighter)) action(*foe);
 }
 

@@ -60,7 +60,7 @@ void ChatWindow::AddTitle() {
     Rect& more = bar.AddChild("nickNameMore")
                      .setTransform(height, height, ui.screenWidth - height - ui.xPad(), top);
     more.AddChild("image").Place(4, 4, 1, 1).Add<Image>("more");
-    OneClickRx(more, [this] { ShowChatActions(); });
+    OneClickRx(more, [this] { ShowConversationMenu(); });
 }
 
 void ChatWindow::AddMessageInput() {
@@ -207,7 +207,7 @@ static Task<> EnableGuildNotifications(App& app, std::string groupId, bool isOn)
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
 }
 
-void ChatWindow::ShowChatActions() {
+void ChatWindow::ShowConversationMenu() {
     PlaySFX(app, "tap");
     HideKeyboards();
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");

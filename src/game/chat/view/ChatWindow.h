@@ -32,7 +32,7 @@ private:
     void AcceptInvitation(const ChatMessage& message);
     void HideKeyboards();
     void ResizeForKeyboard(float height);
-    void ShowChatActions();
+    void ShowConversationMenu();
 
     ImClient& im;  // sends and receives chat messages
     std::string conversationId;

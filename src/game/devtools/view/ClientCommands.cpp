@@ -115,7 +115,7 @@ static CommandResult SetLevel(CommandArguments& arguments) {  // sets the accoun
 }
 
 // Switches the NPCs to their next dialogue, as if the player visited them again later.
-static CommandResult StartNextNPCVisit(CommandArguments& arguments) {
+static CommandResult ShowNextNPCDialogues(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
     const Object* dialogue = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");
@@ -136,7 +136,7 @@ static constexpr ConsoleCommand commands[] = {
     {"Screenshot", "", "saves a picture of the screen in the folder ScreenShot", Screenshot, false},
     {"SetWeaponLeft", "", "gives the player a second weapon in the left hand", SetWeaponLeft},
     {"NextVisit", "", "lets the NPC of this room say the texts of the next visit",
-     StartNextNPCVisit},
+     ShowNextNPCDialogues},
     {"Pet", "", "gives the player a pet, a small cloud", AddPet},
     {"Mount", "", "lets the player ride a wolf", RideMount},
 };

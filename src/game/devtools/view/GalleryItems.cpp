@@ -335,7 +335,7 @@ static void ShowSampleLeaderboard(App& app) {
     Rect& page = ShowSampleScreen(app, "500 名玩家").holder;
     auto& leaderboard = page.AddChild("RankTVC")
                             .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
-                            .Add<RankTable>();
+                            .Add<LeaderboardTable>();
     const auto users = SampleUsers(500);
     for (const InfoSimple& user : users)
         leaderboard.tableData.push_back({.userId = user.id,
@@ -476,13 +476,13 @@ static void AddSampleGuild(App& app) {
                         [](StructMe& me) { me.guild = Guild{.id = 1, .user = me.profile.user}; });
 }
 
-static void ShowSampleGuildWarDefence(App& app) {
+static void ShowSampleGuildDefenders(App& app) {
     AddSampleGuild(app);
     std::vector<GuildMember> members(8, {.name = "一个名字特别特别长的旅行者", .score = 2460});
     for (int i = 0; i < 8; ++i)
         members[i].user = i, members[i].contribution = 300 * i * i,
         members[i].selected = i % 2 == 0;
-    ShowGuildWarDefence(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
+    ShowGuildDefenders(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
 }
 
 static void ShowSampleGuildWarReport(App& app) {
@@ -545,7 +545,7 @@ std::span<const GalleryItem> GetGalleryItems() {
         {"每日礼物", OpenGiftScreen},
         {"公会", ShowSampleFullGuild},
         {"公会礼物", ShowSampleGuildGifts},
-        {"公会防守", ShowSampleGuildWarDefence},
+        {"公会防守", ShowSampleGuildDefenders},
         {"公会战报", ShowSampleGuildWarReport},
         {"对局奖励", ShowSampleSeasonRewards},
         {"排位赛", ShowSampleRankedSeason},

@@ -31,8 +31,8 @@ public:
             GetOrAddRect(cells[i]->object).SetVisible(hasItem);
             if (!hasItem) continue;
             cells[i]->Show(row[i]);
-            cells[i]->ShowUpgradeMark(!row[i].IsGem() &&
-                                      betterItemIds[int(row[i].typeItem)] == row[i].id);
+            cells[i]->ShowBetterItemMark(!row[i].IsGem() &&
+                                         betterItemIds[int(row[i].typeItem)] == row[i].id);
         }
     }
 

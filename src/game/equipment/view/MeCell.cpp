@@ -25,14 +25,14 @@ void MeCell::ShowItemForPlayer(const StructUser& user, const std::optional<LookI
     UpdateContent();
 }
 
-void MeCell::ShowUpgradeMark(bool isShown) {
-    if (!upgradeMark && !isShown) return;
-    if (!upgradeMark) {
-        upgradeMark = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);
-        upgradeMark->Add<Image>("attribute/k32");
-        upgradeMark->acceptsTouches = false;
+void MeCell::ShowBetterItemMark(bool isShown) {
+    if (!betterItemMark && !isShown) return;
+    if (!betterItemMark) {
+        betterItemMark = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);
+        betterItemMark->Add<Image>("attribute/k32");
+        betterItemMark->acceptsTouches = false;
     }
-    upgradeMark->SetVisible(isShown);
+    betterItemMark->SetVisible(isShown);
 }
 
 // An item that this version of the game does not know is shown as an empty cell.

@@ -10,7 +10,7 @@ public:
     // Shows an item of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);
     // Shows or hides the arrow that marks an item as better than the equipped one.
-    void ShowUpgradeMark(bool isShown);
+    void ShowBetterItemMark(bool isShown);
     // Shows an item of another player. `owner` must exist as long as the cell.
     void ShowItemForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
@@ -19,7 +19,7 @@ private:
     void ShowItemDetail();
 
     Rect& rect;
-    Rect* upgradeMark = nullptr;
+    Rect* betterItemMark = nullptr;
     std::optional<LookItem> lookItem;   // the item in this cell, if there is one
     const StructUser* owner = nullptr;  // null: the signed-in player
 };

@@ -43,7 +43,7 @@ GuildGifts::GuildGifts(Object& object)
            .value = "1800%\n超值",
            .cardGiftsTitle = "公会月卡礼物",
            .unlockInstructions = "开通公会月卡解锁",
-           .moonGiftText = "每周五送月尘宝箱",
+           .moonChestWeekdayText = "每周五送月尘宝箱",
            .cardRequiredText = "开通公会月卡来解锁吧！",
            .alreadyBoughtText = "已开通"},
           GachaType::GUILD_DAILY, guildMoonGiftWeekday) {}

@@ -59,7 +59,7 @@ void GuildMemberItem::ShowMemberAction(Action newAction, bool isOtherMember) {
     if (shownMemberAction == Action::Like)
         return AddLikeHeart(holder, member.user, member.relationship);
     holder.Add<Image>("more");
-    OnTap(holder, [this] { OnActionButtonTapped(); });
+    OnTap(holder, [this] { OpenMemberMenu(); });
 }
 
 // --- the leader's menu: its actions are about the tapped member, even if the row changes meanwhile
@@ -86,7 +86,7 @@ static void ConfirmLeadershipTransfer(App& app, const GuildMember& member) {
     alert.showCloseButton = true;
 }
 
-void GuildMemberItem::OnActionButtonTapped() {
+void GuildMemberItem::OpenMemberMenu() {
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     actions.push_back({"移出成员", [&app = app, guildId = guildId, member = member] {
                            ConfirmKick(app, guildId, member);

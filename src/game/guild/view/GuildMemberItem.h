@@ -11,7 +11,7 @@ public:
 private:
     enum class Action { Nothing, Like, MemberMenu };  // what the button of a member does
     void ShowMemberAction(Action newAction, bool isOtherMember);
-    void OnActionButtonTapped();
+    void OpenMemberMenu();
 
     const UiKit& ui;
     GuildMember member;

@@ -24,8 +24,8 @@ void OpenGuildWar(App& app);
 
 // Shows the members who defend the guild in the war. The leader can change them: for today or, once
 // somebody has attacked the guild, for tomorrow.
-void ShowGuildWarDefence(App& app);
-void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence);
+void ShowGuildDefenders(App& app);
+void ShowGuildDefenders(App& app, GuildPkDefenceResponse defence);
 
 void ShowReport(App& app);  // shows the guild's last wars and the attacks in each of them
 void ShowReport(App& app, const GuildPkReport& latest);

@@ -33,7 +33,7 @@ Home::Home(Object& object)
     const float topInset = ui.getStatusHeight() + ui.getiPhoneXTop();
     dragArea.setTransform(page.size.x, page.size.y + topInset, 0, -topInset);
     dragArea.acceptsTouches = false;
-    AddProgressButtons();
+    AddLevelWinsAndGiftButtons();
     AddOfferStrip();
     AddGameModeButtons();
     AddMatchButton();
@@ -78,7 +78,7 @@ std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
 // --- the buttons that show the player's progress
 
-void Home::AddProgressButtons() {
+void Home::AddLevelWinsAndGiftButtons() {
     using Type = HomeButton::TypeHomeButton;
     homeLv = &page.AddChild("homeLv").Add<HomeButton>(Type::LEVEL, "homeLevel");
     homeTask = &page.AddChild("homeTask").Add<HomeButton>(Type::TASK, "homeTask");

@@ -28,7 +28,7 @@ public:
     Rect& dragArea;  // dragging in this area rotates the player's figure
 
 private:
-    void AddProgressButtons();
+    void AddLevelWinsAndGiftButtons();
     void AddOfferStrip();
     void AddGameModeButtons();
     void AddMatchButton();

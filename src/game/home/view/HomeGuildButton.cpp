@@ -17,7 +17,7 @@ HomeGuildButton::HomeGuildButton(Object& object)
 
 void HomeGuildButton::Start() {
     service.newApplyCount.Set(app.Get<GPlayerPrefs>().unreadGuildApplicationCount.Get());
-    const auto markDirty = [this](const auto&) { mustUpdateColors = true; };
+    const auto markDirty = [this](const auto&) { mustUpdateButtonColors = true; };
     service.newApplyCount.Watch(*this, markDirty);
     service.unreadAttackCount.Watch(*this, markDirty);
     app.Get<Data>().account.Watch(*this, markDirty);
@@ -35,7 +35,7 @@ void HomeGuildButton::Start() {
 }
 
 void HomeGuildButton::LateUpdate() {
-    if (std::exchange(mustUpdateColors, false)) UpdateGuildButtonColors();
+    if (std::exchange(mustUpdateButtonColors, false)) UpdateGuildButtonColors();
 }
 
 void HomeGuildButton::UpdateGuildButtonColors() {

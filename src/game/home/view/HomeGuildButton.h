@@ -15,5 +15,5 @@ private:
     Task<> OpenGuild();
 
     GuildService& service;
-    bool mustUpdateColors = true;
+    bool mustUpdateButtonColors = true;
 };

@@ -110,7 +110,7 @@ void HomeIsle::OnIslePanned() {
     if (!object.IsActive() || !stage.showsModels || app.Get<Touch>().GetCurrIndex() != 0 ||
         !isInDragArea)
         return;
-    app.loop.Stop(turnTween);
+    app.loop.Stop(playerTurnTween);
     const float fraction = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
     playerTransform.SetYaw(playerTransform.Yaw() - 360 * fraction);
 }
@@ -151,12 +151,12 @@ void HomeIsle::MovePlayerFigure(float x, bool isAnimated) {
 }
 
 void HomeIsle::FaceCamera(bool isAnimated) {
-    app.loop.Stop(turnTween);
+    app.loop.Stop(playerTurnTween);
     if (!isAnimated) return playerTransform.SetYaw(yawToCamera);
     // Turns the figure in the shorter direction.
     const float yaw = playerTransform.Yaw();
     const float shortestTurn = std::remainder(yawToCamera - yaw, 360.0f);
-    turnTween =
+    playerTurnTween =
         AnimateValue<float>(app.loop, *this, 0, shortestTurn, 0.3,
                             [this, yaw](float turned) { playerTransform.SetYaw(yaw + turned); });
 }

@@ -48,6 +48,6 @@ private:
     Transform& playerTransform;
     std::vector<Transform*> clouds;
     WeakRef<RunningEffect> companionSearchEffect;
-    Loop::TweenId turnTween = 0;
+    Loop::TweenId playerTurnTween = 0;
     PanGesture pan{0.01f, 1};
 };

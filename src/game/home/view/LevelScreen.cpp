@@ -198,7 +198,7 @@ private:
     int GetLastRowId(int level) const;
     Task<> AnimateNewUnlocks(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
-    void AddConnectingLine();
+    void AddLineBetweenLevels();
     void Locate();  // scrolls to the player's level
 
     int lastUnlockedRowId;
@@ -233,7 +233,7 @@ void LevelList::Start() {
         if (row.type != MedalType::NONE) tableData.push_back(row);
     padding = glm::vec2(ui.Dp(1));
     SetScrollView();
-    AddConnectingLine();
+    AddLineBetweenLevels();
     UpdateContents();
     Locate();
     if (const int last = GetLastRowId(GetMyLevel(app)); lastUnlockedRowId < last)
@@ -241,7 +241,7 @@ void LevelList::Start() {
 }
 
 // Adds the vertical line that connects the level numbers.
-void LevelList::AddConnectingLine() {
+void LevelList::AddLineBetweenLevels() {
     const UiKit& ui = app.Get<UiKit>();
     rectScroll.content.AddChild("line")
         .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight) * float(tableData.size() - 1),

@@ -162,7 +162,7 @@ void MainScene::SetTabbar() {
         // While a tab is selected, it shows another picture. Loads that picture in advance: after a
         // tap it would have to wait for the pictures of the page, and the tab would flicker.
         if (i != HomeTab)
-            app.Get<Canvas>().pictures.GetSize(std::string("tab") + tabs[i].name + "Selected");
+            app.Get<Canvas>().pictures.GetImageSize(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         tabBadges[i] = &button.AddChild("badge").Add<Badge>();
     }

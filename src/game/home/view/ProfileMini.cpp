@@ -17,11 +17,11 @@ static const char* GetMapName(int map) {
 }
 
 ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle,
-                         std::function<void()> onQuit)
+                         std::function<void()> returnHome)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object)),
-      onQuit(std::move(onQuit)),
+      returnHome(std::move(returnHome)),
       timeEnterLoadScene(app.loop.clock.realTime) {
     const float top = ui.getiPhoneXTop() + ui.Dp(19), height = ui.Dp(39);
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(12);
@@ -101,5 +101,5 @@ void ProfileMini::Update() {
     auto& alert = topCanvas.AddChild("Alert").Add<Alert>();
     alert.stringContent = noNetworkText;
     alert.stringButton = "醒来";
-    alert.OnClick = onQuit;
+    alert.OnClick = returnHome;
 }

@@ -7,7 +7,7 @@ struct BattleDataStruct;
 // battle has not started after a while, an alert offers to return to the home screen.
 class ProfileMini : public Component {
 public:
-    ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> onQuit);
+    ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> returnHome);
     void Update() override;
 
 private:
@@ -20,7 +20,7 @@ private:
     static constexpr double timeout = 30;  // seconds of loading until an alert offers to quit
     const UiKit& ui;
     Rect& rect;
-    const std::function<void()> onQuit;
+    const std::function<void()> returnHome;
     const double timeEnterLoadScene;
     bool wasServerTimeOut = false;  // whether the alert about the long loading time was shown
 };

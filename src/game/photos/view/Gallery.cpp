@@ -204,7 +204,7 @@ void Gallery::OnGalleryPanned() {
 void Gallery::OnPanCompleted() {
     const PanMode endedMode = std::exchange(mode, PanMode::UndecidedPan);
     if (!layer.IsTopmost() || endedMode == PanMode::UndecidedPan) return;
-    if (pan.HasFailed()) {  // a second finger touches the screen: this becomes a pinch
+    if (pan.HasGestureFailed()) {  // a second finger touches the screen: this becomes a pinch
         background.color.a = 1;
         return ScrollAndSelect(current);
     }

@@ -53,7 +53,7 @@ void ChangeLook::DressPortrait() {
 
 // A drag across the whole screen turns the player around once.
 void ChangeLook::OnPortraitPanned() {
-    if (canTurnPortrait && !canTurnPortrait()) return;
+    if (canRotateAvatar && !canRotateAvatar()) return;
     const Box frame = GetOrAddRect(portrait.object).GetScreenBox();
     if (frame.Contains(pan.startPoint))
         RotatePortrait(-360 * pan.deltaTranslation.x / ui.screenWidth);
@@ -203,7 +203,7 @@ ChangeLookScreen::ChangeLookScreen(Object& object)
 
 void ChangeLookScreen::Start() {
     Screen::Start();
-    holder.Add<ChangeLook>(avatar).canTurnPortrait = [this] { return IsTopmost(); };
+    holder.Add<ChangeLook>(avatar).canRotateAvatar = [this] { return IsTopmost(); };
 }
 
 void ChangeLookScreen::ConfirmLeave() {

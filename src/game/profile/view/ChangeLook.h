@@ -11,7 +11,7 @@ public:
 
     // Returns whether the player can turn the portrait by dragging now. If this is not set, they
     // always can.
-    std::function<bool()> canTurnPortrait;
+    std::function<bool()> canRotateAvatar;
 
 private:
     enum Category { Skin, Hair, Eye };

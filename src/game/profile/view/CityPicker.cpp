@@ -18,7 +18,7 @@ private:
 
     const UiKit& ui;
     ScrollView& scroll;
-    std::vector<Label*> rows;    // the texts on the wheel, such as names of cities
+    std::vector<Label*> entryLabels;  // the texts on the wheel, such as names of cities
     int reportedEntryIndex = 0;  // the selected entry when selectedEntryChanged was last emitted
 };
 
@@ -34,19 +34,20 @@ PickerWheel::PickerWheel(Object& object)
 
 int PickerWheel::GetSelectedIndex() const {
     const int row = int(std::round(scroll.GetScrollOffset() / scroll.pageSize));
-    return std::clamp(row, 0, std::max(0, int(rows.size()) - 1));
+    return std::clamp(row, 0, std::max(0, int(entryLabels.size()) - 1));
 }
 
 void PickerWheel::Show(const std::vector<std::string>& entries, int selectedIndex) {
-    for (Label* row : rows) row->object.Destroy();
-    rows.clear();
+    for (Label* row : entryLabels) row->object.Destroy();
+    entryLabels.clear();
     const float width = scroll.rect.size.x, margin = (scroll.rect.size.y - scroll.pageSize) / 2;
     for (int i = 0; i < std::ssize(entries); ++i) {
         Rect& row =
             scroll.content.AddChild("CityTVCCell")
                 .setTransform(width, scroll.pageSize, 0, margin + float(i) * scroll.pageSize);
-        rows.push_back(&row.Add<Label>(entries[i], ui.Font(15, UiKit::title, Align::Centre)));
-        rows.back()->shrinksToFit = true;
+        entryLabels.push_back(
+            &row.Add<Label>(entries[i], ui.Font(15, UiKit::title, Align::Centre)));
+        entryLabels.back()->shrinksToFit = true;
         row.onClick = [this, i] { scroll.ScrollSmoothlyTo(float(i) * scroll.pageSize); };
     }
     scroll.content.size = {width, 2 * margin + float(entries.size()) * scroll.pageSize};
@@ -58,10 +59,10 @@ void PickerWheel::Show(const std::vector<std::string>& entries, int selectedInde
 
 // Rows fade towards the edges of the wheel.
 void PickerWheel::UpdateWheelRowStyles() {
-    for (int i = 0; i < std::ssize(rows); ++i) {
+    for (int i = 0; i < std::ssize(entryLabels); ++i) {
         const float distance = std::abs(float(i) - scroll.GetScrollOffset() / scroll.pageSize);
-        rows[i]->rect.alpha = std::clamp(1 - 0.26f * distance, 0.1f, 1.0f);
-        rows[i]->style.bold = distance < 0.5f;
+        entryLabels[i]->rect.alpha = std::clamp(1 - 0.26f * distance, 0.1f, 1.0f);
+        entryLabels[i]->style.bold = distance < 0.5f;
     }
 }
 

@@ -18,6 +18,6 @@ public:
 private:
     void ShowCities(int selectedIndex);
 
-    const Provinces& provinces;
+    const ProvincesByCode& provinces;
     PickerWheel &province, &city;
 };

@@ -82,7 +82,7 @@ Task<Pager::PageResult> AlertSearchUser::LoadPage(int page) {
     if (response.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
     if (!response) co_return Pager::PageResult::Failed;
     const std::vector<InfoSimple>& users = response.data.users;
-    list.UserDataList.Change(
+    list.UserDataList.ChangeValue(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
     ShowSearchHint("没有找到这位玩家");
     co_return users.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;

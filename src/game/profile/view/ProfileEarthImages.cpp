@@ -66,7 +66,7 @@ void ProfileEarthImages::View(int index) {
     for (int i = 0; i < std::ssize(cells); ++i) {
         if (i == index) current = int(photos.size());
         if (!GetPhotoName(i).empty())
-            photos.push_back({GetPhotoName(i), cells[i].rect->GetScreenBox()});
+            photos.push_back({GetPhotoName(i), cells[i].cellRect->GetScreenBox()});
     }
     Open<Gallery>(app, "Gallery", std::move(photos), current);
 }

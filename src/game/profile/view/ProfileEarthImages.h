@@ -13,7 +13,7 @@ public:
 
 private:
     struct Cell {  // a photo with the button to add or delete it
-        Rect* rect;
+        Rect* cellRect;
         Image* image;   // shows the photo
         Image* button;  // adds or deletes the photo
     };

@@ -26,7 +26,7 @@ public:
     void Update() override;
 
 private:
-    Task<> Load();
+    Task<> LoadPlayerProfile();
     void ShowProfile(std::shared_ptr<StructUser> user);
 
     void OnMore();  // opens a menu to report or remove the player
@@ -62,7 +62,7 @@ void ProfileScreen::Start() {
     onMore.Listen(*this, [this] { OnMore(); });
     spinner.Place(3, 3, 22, 2).Add<Image>("loading");
     if (userInBattle) ShowProfile(userInBattle);
-    app.loop.Run(*this, Load());
+    app.loop.Run(*this, LoadPlayerProfile());
 }
 
 void ProfileScreen::Update() {
@@ -76,7 +76,7 @@ void ProfileScreen::ShowProfile(std::shared_ptr<StructUser> shownUser) {
         .Add<ProfileEarth>(std::move(shownUser));
 }
 
-Task<> ProfileScreen::Load() {
+Task<> ProfileScreen::LoadPlayerProfile() {
     const auto response = co_await app.Get<Api>().Info(userId, loadout);
     user = response.data;
     if (!user) {
@@ -87,7 +87,7 @@ Task<> ProfileScreen::Load() {
         if (!userInBattle)
             AddRetryButton(holder, [this] {
                 spinner.SetVisible(true);
-                app.loop.Run(*this, Load());
+                app.loop.Run(*this, LoadPlayerProfile());
             });
         co_return;
     }

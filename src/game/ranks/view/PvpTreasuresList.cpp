@@ -28,7 +28,7 @@ void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& t
         alert.OnClick = [weakTreasures, treasure] {
             if (weakTreasures) weakTreasures->Unselect(treasure);
         };
-    } else if (treasures.IsTierBelowSelected(treasure)) {
+    } else if (treasures.IsNextLowerTierSelected(treasure)) {
         alert.stringButton = "携带";
         alert.OnClick = [&app, weakTreasures, treasure] {
             if (weakTreasures) TrySelectTreasure(app, *weakTreasures, treasure);
@@ -69,7 +69,7 @@ private:
         treasures.selected.Watch(tile, [&, treasure](const auto&) {
             const bool isSelected = treasures.IsSelected(treasure);
             const bool isEnabled = isSelected || (!treasures.HasMaxTreasures() &&
-                                                  treasures.IsTierBelowSelected(treasure));
+                                                  treasures.IsNextLowerTierSelected(treasure));
             box.rect.SetVisible(isEnabled);
             box.picture = isSelected ? "checkboxSelected" : "checkboxNormal";
             icon.color = isEnabled ? UiKit::white : Color(0, 0, 0, 0.1f);

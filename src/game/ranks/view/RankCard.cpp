@@ -89,7 +89,7 @@ private:
 
 }  // namespace
 
-RankTable::RankTable(Object& object) : TableView(object) {
+LeaderboardTable::LeaderboardTable(Object& object) : TableView(object) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
     app.Get<GSubjects>().relation.changed.Listen(*this, [this](int user, RelationshipType now) {
         for (int i = 0; i < std::ssize(tableData); ++i) {
@@ -101,4 +101,4 @@ RankTable::RankTable(Object& object) : TableView(object) {
     });
 }
 
-RankTable::Cell& RankTable::MakeCell(Object& object) { return object.Add<RankRow>(); }
+LeaderboardTable::Cell& LeaderboardTable::MakeCell(Object& object) { return object.Add<RankRow>(); }

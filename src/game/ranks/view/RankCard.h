@@ -43,9 +43,9 @@ private:
 
 // A leaderboard. Its hearts are updated whenever the player likes somebody or removes a like, even
 // on another screen.
-class RankTable : public TableView<RankEntry> {
+class LeaderboardTable : public TableView<RankEntry> {
 public:
-    explicit RankTable(Object& object);
+    explicit LeaderboardTable(Object& object);
 
     static constexpr float rowHeight = 11;  // in layout units
 

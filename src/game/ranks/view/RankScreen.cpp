@@ -14,7 +14,7 @@
 namespace {
 
 // A leaderboard. It also fills `myRow` with the rank of the signed-in player.
-class LeaderboardList : public RankTable {
+class LeaderboardList : public LeaderboardTable {
 public:
     LeaderboardList(Object& object, bool isLevel, bool isCity, Rect& myRow);
     // loads the list when it is shown for the first time
@@ -34,7 +34,7 @@ private:
 };
 
 LeaderboardList::LeaderboardList(Object& object, bool isLevel, bool isCity, Rect& myRow)
-    : RankTable(object),
+    : LeaderboardTable(object),
       isLevel(isLevel),
       isCity(isCity),
       myRow(myRow),

@@ -7,7 +7,7 @@
 #include "game/ui/view/PlayerName.h"
 #include "game/ui/view/TabLayout.h"
 
-ScoreCard::ScoreCard(Object& object)
+SeasonLeaderboardCard::SeasonLeaderboardCard(Object& object)
     : Component(object),
       badge(GetOrAddRect(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<RankBadge>()),
       image(GetOrAddRect(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
@@ -24,7 +24,7 @@ ScoreCard::ScoreCard(Object& object)
     });
 }
 
-void ScoreCard::Show(const SeasonLeaderboardRow& row) {
+void SeasonLeaderboardCard::Show(const SeasonLeaderboardRow& row) {
     badge.Show(row.rank, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
     ShowPlayerName(name, row.name, row.isNameHighlighted);

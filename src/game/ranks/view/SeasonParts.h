@@ -13,9 +13,9 @@ struct SeasonLeaderboardRow {
     bool isNameHighlighted = false;
     int score = 0;
 };
-class ScoreCard : public Component {
+class SeasonLeaderboardCard : public Component {
 public:
-    explicit ScoreCard(Object& object);
+    explicit SeasonLeaderboardCard(Object& object);
     void Show(const SeasonLeaderboardRow& row);
 
     std::function<void()> onClick;

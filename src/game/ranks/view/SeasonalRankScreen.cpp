@@ -17,7 +17,7 @@
 
 namespace {
 
-void ShowPlayerRow(ScoreCard& card, const SeasonalRankInfo& player) {
+void ShowPlayerRow(SeasonLeaderboardCard& card, const SeasonalRankInfo& player) {
     card.Show({player.rank, player.image, player.name, player.cardValid, player.score});
     card.onClick = [&app = card.app, id = player.user] {
         OpenProfile(app, id, ItemSchemeType::SeasonRank);
@@ -28,11 +28,11 @@ class RankedPlayerRow : public TableViewCell<SeasonalRankInfo> {
 public:
     explicit RankedPlayerRow(Object& object)
         : TableViewCell(object),
-          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
+          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<SeasonLeaderboardCard>()) {}
     void UpdateContent(const SeasonalRankInfo& player) override { ShowPlayerRow(card, player); }
 
 private:
-    ScoreCard& card;
+    SeasonLeaderboardCard& card;
 };
 
 // A leaderboard of the season. The one for the player's group is loaded together with the season.
@@ -125,7 +125,7 @@ void SeasonalRankScreen::Start() {
     const SeasonLeaderboards leaderboards = AddSeasonLeaderboards(holder, 28);
     leaderboards.groupLeaderboardRect.Add<SeasonLeaderboard>(true);
     leaderboards.allLeaderboardRect.Add<SeasonLeaderboard>(false);
-    auto& myRow = leaderboards.myRowRect.Add<ScoreCard>();
+    auto& myRow = leaderboards.myRowRect.Add<SeasonLeaderboardCard>();
     const auto show = [this, &myRow](const auto&) {
         ShowPlayerRow(myRow, GetMyLeaderboardRow());
         UpdateFightButton();

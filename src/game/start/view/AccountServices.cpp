@@ -25,7 +25,7 @@ void AddAccountServices(App& app, std::string serverAddress, const std::filesyst
     app.Provide<Api>(app, serverAddress);
     app.Provide<Account>(app);
     app.Provide<SeasonalRankService>(app);
-    AnnouncePurchases(app.Provide<PayService>(app));
+    ShowPurchaseAlerts(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);
     app.Provide<GuildWarService>(app);
     app.Provide<PvpService>(app);

@@ -51,8 +51,8 @@ void AddGameServices(App& app, const ClientOptions& options) {
     host.notificationShown.Listen(host, [&app] { app.Get<Window>().RequestAttention(); });
     app.Provide<PushClient>(app, host);
     if (options.container)
-        app.Provide<MiniContainer, SimulatedContainer>(app, *options.container,
-                                                       options.simulatedPayment);
+        app.Provide<MiniContainer, SimulatedContainerApp>(app, *options.container,
+                                                          options.simulatedPayment);
     RegisterBattleServices(app, app.Provide<BattleContent>(app.Get<Tables>(), ResourceFolder()));
     app.Get<Config>().modeOverride = options.matchMode;
     AddChatServices(app);

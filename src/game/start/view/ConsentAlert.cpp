@@ -7,8 +7,9 @@ LegalDocuments::LegalDocuments(const App& app)
     : agreementUrl(app.Get<Api>().host + "/userAgreement"),
       privacyUrl(app.Get<Api>().host + "/privacyPolicy") {}
 
-std::string LegalDocuments::Text(std::string_view before, std::string_view first,
-                                 std::string_view between, std::string_view second) const {
+std::string LegalDocuments::JoinTextWithLinks(std::string_view before, std::string_view first,
+                                              std::string_view between,
+                                              std::string_view second) const {
     const auto link = [](const std::string& address, std::string_view name) {
         return "<color=#6cc5ee><link=" + address + ">" + std::string(name) + "</link></color>";
     };
@@ -25,8 +26,8 @@ bool OpenLinkAt(Label& text, glm::vec2 position) {
 
 ConsentAlert::ConsentAlert(Object& object) : AlertConfirm(object) {
     stringTitle = "用户协议及隐私保护";
-    stringContent = LegalDocuments(app).Text("为保障你的合法权益，请阅读并同意\n", "《用户协议》",
-                                             "和", "《隐私政策》");
+    stringContent = LegalDocuments(app).JoinTextWithLinks("为保障你的合法权益，请阅读并同意\n",
+                                                          "《用户协议》", "和", "《隐私政策》");
     stringButton = "同意";
     stringButtonVice = "不同意";
     showCloseButton = true;

@@ -14,8 +14,8 @@ struct LegalDocuments {
     std::string agreementUrl, privacyUrl;
     explicit LegalDocuments(const App& app);
     // Joins the four parts. `first` becomes a link to the agreement, `second` one to the policy.
-    std::string Text(std::string_view before, std::string_view first, std::string_view between,
-                     std::string_view second) const;
+    std::string JoinTextWithLinks(std::string_view before, std::string_view first,
+                                  std::string_view between, std::string_view second) const;
 };
 // Opens the document whose link is at this position of the text. Returns false if there is none.
 bool OpenLinkAt(Label& text, glm::vec2 position);

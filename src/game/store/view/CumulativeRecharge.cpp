@@ -105,7 +105,7 @@ PaymentRewardList::PaymentRewardList(Object& object) : TableView(object), ui(app
     padding = glm::vec2(ui.Dp(2));
     app.Get<Data>().account.Watch(*this, &StructMe::recharge,
                                   [this](const StructRecharge& recharge) {
-                                      tableData = GetShownRewardedPaymentTotals(recharge.total);
+                                      tableData = GetPaymentTotalsOfVisibleRewards(recharge.total);
                                       UpdateContents();
                                   });
 }

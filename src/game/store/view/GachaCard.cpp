@@ -50,7 +50,7 @@ GachaCard::GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& che
       progressBar(holder.AddChild("progressHolder")) {
     if (hasLevelUp && !drawn.delta.IsGem()) AddLevelPanels();
     const float height =
-        levelPanels.empty() ? ui.Dp(28) : ui.Dp(36) + levelPanels[0]->size.y - ui.Dp(8);
+        levelUpPanels.empty() ? ui.Dp(28) : ui.Dp(36) + levelUpPanels[0]->size.y - ui.Dp(8);
     holder.setTransform(ui.Dp(43), height, ui.Dp(2) + ui.xPad(), (ui.screenHeight - height) / 2);
     holder.acceptsTouches = false;
     AddItemPicture();
@@ -108,13 +108,13 @@ void GachaCard::ShowItemProgress(const Level& level) {
 void GachaCard::AddLevelPanels() {
     AddLevelPanel(drawn.before, levelBeforeDraw.level, 2);
     AddLevelPanel(drawn.after, levelAfterDraw.level, 22);
-    const float height = std::max(levelPanels[0]->size.y, levelPanels[1]->size.y);
-    for (Rect* panel : levelPanels) panel->setHeight(height);
+    const float height = std::max(levelUpPanels[0]->size.y, levelUpPanels[1]->size.y);
+    for (Rect* panel : levelUpPanels) panel->setHeight(height);
 }
 
 void GachaCard::AddLevelPanel(const LookItem& item, int level, float left) {
     const auto [keys, values] = GetItemInfo(app, item).attributes;
-    Rect& panel = *levelPanels.emplace_back(&holder.AddChild("level").Place(19, 8, left, 26));
+    Rect& panel = *levelUpPanels.emplace_back(&holder.AddChild("level").Place(19, 8, left, 26));
     panel.Add<Image>("corner", UiKit::whiteLight);
     panel.AddChild("title")
         .Place(19, 3, 0, 2)
@@ -149,7 +149,7 @@ Task<> GachaCard::Show() {
     const glm::vec2 middle = itemPicture.position, top = middle + glm::vec2(0, holder.size.y / 2);
     const glm::vec2 above = top - glm::vec2(0, ui.Dp(3.6f) + itemPicture.size.y / 2);
     for (Rect* hidden : {&title, &progressBar, &result->rect}) hidden->alpha = 0;
-    for (Rect* panel : levelPanels) panel->alpha = 0;
+    for (Rect* panel : levelUpPanels) panel->alpha = 0;
     SetBackgroundAlpha(0);
     co_await AnimateItemFlyIn();
     co_await Animate(0.3, [=, this](float animationProgress) {
@@ -164,9 +164,9 @@ Task<> GachaCard::Show() {
     co_await WaitForAnimation(0.3);
     co_await Animate(0.3,
                      [this](float animationProgress) { result->rect.alpha = animationProgress; });
-    if (!levelPanels.empty()) {
+    if (!levelUpPanels.empty()) {
         co_await WaitForAnimation(0.5);
-        for (Rect* panel : levelPanels)
+        for (Rect* panel : levelUpPanels)
             co_await Animate(
                 0.5, [panel](float animationProgress) { panel->alpha = animationProgress; });
     }

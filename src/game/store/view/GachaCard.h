@@ -59,7 +59,7 @@ private:
     Label* progress = nullptr;  // collected and missing copies
     Label* result = nullptr;    // how the item has changed
     // Empty if the level stays the same.
-    std::vector<Rect*> levelPanels;  // attributes before and after the item's level-up
-    double timeScale = 1;            // speed of the animation
+    std::vector<Rect*> levelUpPanels;  // attributes before and after the item's level-up
+    double timeScale = 1;              // speed of the animation
     bool isAnimationDone = false;
 };

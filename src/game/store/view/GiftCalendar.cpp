@@ -89,7 +89,7 @@ void GiftCalendar::AddColumnTitles(Rect& content) {
             .Add<Label>(more, ui.Font(13, UiKit::black, Align::Centre));
     };
     cardGiftsLabel = &add(9, texts.cardGiftsTitle, "");
-    add(27, "免费礼物", texts.moonGiftText);
+    add(27, "免费礼物", texts.moonChestWeekdayText);
 }
 
 // --- the days

@@ -25,7 +25,7 @@ public:
         const char* unlockInstructions;       // below `cardGiftsTitle` for players without a card
         // Text above the column of free gifts. It says on which weekday the free gift is a moon
         // chest.
-        const char* moonGiftText;
+        const char* moonChestWeekdayText;
         // Shown if a player without the card taps a gift for its owners.
         const char* cardRequiredText;
         // Shown instead of the price while the player has a card. Null if another card can be

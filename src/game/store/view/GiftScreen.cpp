@@ -29,7 +29,7 @@ GiftScreen::GiftScreen(Object& object)
                     .value = "955%\n超值",
                     .cardGiftsTitle = "季卡礼物",
                     .unlockInstructions = "开通季卡解锁",
-                    .moonGiftText = "每周二送月尘宝箱",
+                    .moonChestWeekdayText = "每周二送月尘宝箱",
                     .cardRequiredText = "开通季卡来解锁吧！"},
                    GachaType::DAILYGIFT, moonGiftWeekday) {}
 

@@ -17,9 +17,9 @@ public:
     explicit LegendWishRow(Object& object)
         : TableViewCell(object),
           card(app.Get<UiKit>().Card(rect.AddChild("card").Place(41, 10.4f, 1, 0.2f))),
-          holder(rect.AddChild("holder").Place(38, 11, 3, 0)),
-          title(holder.AddChild("title").Place(38, 4, 0, 0).Add<Label>()),
-          checkbox(holder.AddChild("checkbox")) {
+          suitContent(rect.AddChild("holder").Place(38, 11, 3, 0)),
+          title(suitContent.AddChild("title").Place(38, 4, 0, 0).Add<Label>()),
+          checkbox(suitContent.AddChild("checkbox")) {
         const auto& ui = app.Get<UiKit>();
         title.style = ui.Font(15, UiKit::title);
         title.style.bold = true;
@@ -31,7 +31,7 @@ public:
         auto& list = static_cast<LegendWishList&>(*tableView);
         title.text = suit->title;
         if (itemGrid) itemGrid->object.Destroy();
-        itemGrid = holder.AddChild("gridLayout").Place(38, 6, 0, 4);
+        itemGrid = suitContent.AddChild("gridLayout").Place(38, 6, 0, 4);
         for (const LookItem& item : suit->Items()) AddItemCell(item);
         const auto& ui = app.Get<UiKit>();
         itemGrid->Add<GridLayout>(7, glm::vec2(ui.Dp(6)), glm::vec2(ui.Dp(1), 0)).ArrangeChildren();
@@ -56,7 +56,7 @@ private:
     }
 
     Image& card;
-    Rect& holder;
+    Rect& suitContent;
     Label& title;
     Rect& checkbox;
     WeakRef<Rect> itemGrid{};

@@ -57,7 +57,7 @@ static Alert& ShowPurchaseAlert(App& app, const IapProduct& product, const std::
     }
 }
 
-void AnnouncePurchases(PayService& service) {
+void ShowPurchaseAlerts(PayService& service) {
     App& app = service.app;
     service.purchaseCompleted.Listen(service,
                                      [&app](const IapProduct& product, std::int64_t orderedAt) {

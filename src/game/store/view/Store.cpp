@@ -48,13 +48,13 @@ private:
 
     const UiKit& ui;
     const StoreSection& section;
-    Rect& holder;
+    Rect& sectionCard;
 };
 
 StoreHolder::StoreHolder(Object& object, const StoreSection& section)
-    : Component(object), ui(app.Get<UiKit>()), section(section), holder(GetOrAddRect(object)) {
-    ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
-    holder.AddChild("title")
+    : Component(object), ui(app.Get<UiKit>()), section(section), sectionCard(GetOrAddRect(object)) {
+    ui.Card(sectionCard).ninePatchCornerSize = ui.Dp(1.5f);
+    sectionCard.AddChild("title")
         .Place(25, 4, 9, 2)
         .Add<Label>(section.title, ui.Font(18, UiKit::title, Align::Centre, true));
     if (section.getRulesText) AddInfoButton();
@@ -64,7 +64,7 @@ StoreHolder::StoreHolder(Object& object, const StoreSection& section)
 }
 
 void StoreHolder::AddInfoButton() {
-    Rect& info = holder.AddChild("Info").Place(4, 4, 26.5f, 2);
+    Rect& info = sectionCard.AddChild("Info").Place(4, 4, 26.5f, 2);
     info.Add<Image>("info56");
     OneClickRx(info, [this] {
         PlaySFX(app, "tap");
@@ -83,7 +83,7 @@ void StoreHolder::AddCountDown() {
 }
 
 Label& StoreHolder::AddStoreDescription(float height) {
-    auto& content = holder.AddChild("content")
+    auto& content = sectionCard.AddChild("content")
                         .Place(43, height, 0, 6)
                         .Add<Label>("", ui.Font(13, UiKit::black, Align::Centre));
     content.spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
@@ -92,9 +92,9 @@ Label& StoreHolder::AddStoreDescription(float height) {
 
 void StoreHolder::AddStoreCells() {
     constexpr int columns = 3;
-    const float top = holder.object.Child("content") ? 10.5f : 7;
+    const float top = sectionCard.object.Child("content") ? 10.5f : 7;
     for (int i = 0; i < section.cells; ++i)
-        holder.AddChild("StoreCell")
+        sectionCard.AddChild("StoreCell")
             .Place(12.25f, 15, 2 + 13.25f * float(i % columns), top + 16 * float(i / columns))
             .Add<StoreCell>(section.type, i);
 }
@@ -112,7 +112,7 @@ void StoreHolder::AddMoonChest() {
         PlaySFX(app, "tap");
         Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector");
     });
-    holder.AddChild("StoreCellMoonChest").Place(39, 21, 2, 13.5f).Add<StoreCellMoonDream>();
+    sectionCard.AddChild("StoreCellMoonChest").Place(39, 21, 2, 13.5f).Add<StoreCellMoonDream>();
 }
 
 }  // namespace
@@ -121,9 +121,10 @@ Store::Store(Object& page) : Component(page), scroll(page.Add<ScrollView>()) {
     const UiKit& ui = app.Get<UiKit>();
     float top = sectionGap;
     for (const StoreSection& section : sections) {
-        Rect& holder = scroll.content.AddChild("StoreHolder");
-        holder.setTransform(ui.Dp(43), ui.Dp(section.height), ui.Dp(2) + ui.xPad(), ui.Dp(top));
-        holder.Add<StoreHolder>(section);
+        Rect& sectionCard = scroll.content.AddChild("StoreHolder");
+        sectionCard.setTransform(ui.Dp(43), ui.Dp(section.height), ui.Dp(2) + ui.xPad(),
+                                 ui.Dp(top));
+        sectionCard.Add<StoreHolder>(section);
         top += section.height + sectionGap;
     }
     scroll.content.size = {ui.screenWidth, std::max(ui.Dp(top), scroll.rect.size.y)};

@@ -8,9 +8,9 @@
 
 namespace {
 
-class InfoSimpleRow : public TableViewCell<InfoSimple> {  // a player in the list
+class PlayerListRow : public TableViewCell<InfoSimple> {  // a player in the list
 public:
-    explicit InfoSimpleRow(Object& object)
+    explicit PlayerListRow(Object& object)
         : TableViewCell(object),
           head(rect.AddChild("head").Place(5, 5, 2.5f, 0).Add<Image>("empty")),
           nickname(rect.AddChild("nickname").Place(16, 5, 9, 0).Add<Label>()),
@@ -48,7 +48,7 @@ InfoSimpleList::InfoSimpleList(Object& object) : TableView(object) {
 }
 
 InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
-    return object.Add<InfoSimpleRow>();
+    return object.Add<PlayerListRow>();
 }
 
 // Updates the rows only once per frame, even if several players were added.

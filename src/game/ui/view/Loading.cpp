@@ -14,7 +14,7 @@ public:
 
 private:
     const bool isFullScreen;
-    Rect& holder;
+    Rect& spinnerBox;
     Rect& image;
     const double start;  // time at which the spinner was added
 };
@@ -22,29 +22,29 @@ private:
 Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)
     : Component(object),
       isFullScreen(isFullScreen),
-      holder(GetOrAddRect(object).AddChild("holder")),
-      image(holder.AddChild("image")),
+      spinnerBox(GetOrAddRect(object).AddChild("holder")),
+      image(spinnerBox.AddChild("image")),
       start(app.loop.clock.realTime) {
     const auto& ui = app.Get<UiKit>();
     const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
-    holder.setTransform(size.x, size.y, corner.x, corner.y);
+    spinnerBox.setTransform(size.x, size.y, corner.x, corner.y);
     // The overlay for the whole screen is as dark as a toast. In a lighter colour it would look
     // like a card of the page.
     if (isFullScreen)
-        ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).ninePatchCornerSize = ui.Dp(1.5f);
+        ui.Card(spinnerBox, UiKit::title * Color(1, 1, 1, 0.94f)).ninePatchCornerSize = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isFullScreen ? UiKit::white : UiKit::blue);
-    holder.AddChild("text")
+    spinnerBox.AddChild("text")
         .Place(14, 4, 0, 9)
         .Add<Label>(text, ui.Font(15, isFullScreen ? UiKit::white : UiKit::faded, Align::Centre));
-    holder.SetVisible(false);
+    spinnerBox.SetVisible(false);
 }
 
 // Uses real time, so that the ring also rotates while the game is paused.
 void Spinner::Update() {
     static constexpr double showDelay = 0.2;
     const double elapsed = app.loop.clock.realTime - start;
-    if (elapsed >= showDelay && !holder.object.IsSelfActive()) {
-        holder.SetVisible(true);
+    if (elapsed >= showDelay && !spinnerBox.object.IsSelfActive()) {
+        spinnerBox.SetVisible(true);
         if (isFullScreen) PlaySFX(app, "loading");
     }
     image.rotation = float(std::fmod(elapsed, 1.0) * -360);

@@ -13,9 +13,10 @@ static constexpr const char* listEmoji[] = {
     "😋", "😝", "🤨", "😎", "🤩", "😏",    "😓", "😫", "😢", "😭",    "😤", "🤬", "🤯", "😳",
     "😱", "😰", "😐",    "😒", "🙄", "🤐", "😷", "😈", "💩", "🌷",    "💙", "💔"};
 
-static Rect& AddInputHolder(Rect& holder, const UiKit& ui, bool isInBattle) {
+static Rect& AddInputHolder(Rect& inputBar, const UiKit& ui, bool isInBattle) {
     const float left = isInBattle ? (ui.screenWidth - ui.Dp(36)) / 2 : ui.Dp(7) + ui.xPad();
-    Rect& input = holder.AddChild("inputHolder").setTransform(ui.Dp(31), ui.Dp(5), left, ui.Dp(1));
+    Rect& input =
+        inputBar.AddChild("inputHolder").setTransform(ui.Dp(31), ui.Dp(5), left, ui.Dp(1));
     input.Add<Image>("", UiKit::gray).cornerRadius = input.size.y / 2;
     return input;
 }
@@ -30,22 +31,22 @@ MessageInputField::MessageInputField(Object& object, bool isInBattle)
                                 .onReturn = [this] { OnReturn(); }})),
       ui(app.Get<UiKit>()),
       keyboard(app.Get<GSubjects>().keyboardHeight),
-      holder(GetOrAddRect(object)),
-      emojiHolder(holder.AddChild("emojiHolder")) {
+      inputBar(GetOrAddRect(object)),
+      emojiHolder(inputBar.AddChild("emojiHolder")) {
     emojiHolder.SetVisible(false);
     Rect& emoji = inputField.rect.parent->parent->AddChild("inputEmoji").Place(5, 5, 26, 0);
     inputEmoji = &emoji.Add<Image>("emoji");
     emoji.onClick = [this] { OnEmojiClick(); };
     if (const auto* data = app.Find<Data>()) emoji.SetVisible(!data->inReview);
 
-    Rect& sendButton = holder.AddChild("buttonSend")
+    Rect& sendButton = inputBar.AddChild("buttonSend")
                            .setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(39) + ui.xPad(), ui.Dp(1));
     ui.Button(sendButton, "发送");
     sendButton.onClick = [this] { OnReturn(); };
 }
 
 void MessageInputField::Start() {
-    preHolderY = holder.position.y;
+    preHolderY = inputBar.position.y;
     inputField.hasFocus.Watch(*this, [this](bool hasFocus) {
         if (hasFocus)
             OnInputFocus();
@@ -101,7 +102,7 @@ void MessageInputField::OnKeyboardHeightChanged(float pixels) {
     } else if (pixels <= 0) {
         SetKeyboardType(KeyboardType::NONE);
     }
-    holder.position.y = preHolderY + std::max(pixels, 0.0f);
+    inputBar.position.y = preHolderY + std::max(pixels, 0.0f);
 }
 
 void MessageInputField::SetKeyboardType(KeyboardType type) {

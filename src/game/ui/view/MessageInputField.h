@@ -33,7 +33,7 @@ private:
 
     UiKit& ui;
     KeyboardHeight& keyboard;
-    Rect& holder;
+    Rect& inputBar;
     Rect& emojiHolder;
     Image* inputEmoji = nullptr;                     // button that opens the emoji keyboard
     float preHolderY = 0;                            // position of the bar without a keyboard

@@ -31,9 +31,9 @@ public:
 
     void Show(Image& image, std::shared_ptr<SharedPhoto> next) {
         photo = std::move(next);
-        pictureWatcher.emplace();
+        photoHandlerOwner.emplace();
         if (!photo) return void(image.picture = "empty");
-        photo->picture.Watch(*pictureWatcher,
+        photo->picture.Watch(*photoHandlerOwner,
                              [&image](const std::string& now) { image.picture = now; });
         photo->Load();
     }
@@ -41,11 +41,11 @@ public:
 private:
     // An event handler is removed when the object for which it was added is destroyed. This type
     // has no other purpose.
-    struct PictureWatcher : WeakRefTarget {};
+    struct PhotoHandlerOwner : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
     // The handler for changes of `photo` was added for this object. A new photo gets a new object:
     // this destroys the old one, and so removes the handler for the old photo.
-    std::optional<PictureWatcher> pictureWatcher;
+    std::optional<PhotoHandlerOwner> photoHandlerOwner;
 };
 
 }  // namespace

@@ -7,9 +7,12 @@
 static constexpr const char* name = "Notification";
 
 Notification::Notification(Object& object)
-    : Component(object), ui(app.Get<UiKit>()), holder(GetOrAddRect(object).AddChild("holder")) {
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      notificationCard(GetOrAddRect(object).AddChild("holder")) {
     GetOrAddRect(object).setTransform(ui.screenWidth, ui.Dp(10), 0, 0);
-    holder.setTransform(ui.Dp(43), ui.Dp(10), (ui.screenWidth - ui.Dp(43)) / 2, -ui.Dp(10));
+    notificationCard.setTransform(ui.Dp(43), ui.Dp(10), (ui.screenWidth - ui.Dp(43)) / 2,
+                                  -ui.Dp(10));
 }
 
 // Returns whether no other notification is open. Only the first of several notifications plays a
@@ -21,13 +24,15 @@ static bool IsOnlyOpenNotification(const Object& banner) {
 }
 
 void Notification::Start() {
-    ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
-    holder.AddChild("image").Place(6, 6, 2, 2).Add<::Image>(Image);
-    holder.AddChild("title")
+    ui.Card(notificationCard).ninePatchCornerSize = ui.Dp(1.5f);
+    notificationCard.AddChild("image").Place(6, 6, 2, 2).Add<::Image>(Image);
+    notificationCard.AddChild("title")
         .Place(21, 3, 9.5f, 2)
         .Add<Label>(Title, ui.Font(15, UiKit::title, Align::Left, true));
-    holder.AddChild("description").Place(21, 3, 9.5f, 5).Add<Label>(Description, ui.Font(13));
-    Rect& button = holder.AddChild("button").Place(10, 4, 31, 3);
+    notificationCard.AddChild("description")
+        .Place(21, 3, 9.5f, 5)
+        .Add<Label>(Description, ui.Font(13));
+    Rect& button = notificationCard.AddChild("button").Place(10, 4, 31, 3);
     ui.Button(button, ButtonText, ButtonType::Blue, 13);
     OneClickRx(button, [this] {
         PlaySFX(app, "confirm");
@@ -36,8 +41,8 @@ void Notification::Start() {
         SlideUp();
         if (action) action();
     });
-    holder.onDragStart = [this] { dragDistance = {}; };
-    holder.onDrag = [this](const TouchEvent& touch) {
+    notificationCard.onDragStart = [this] { dragDistance = {}; };
+    notificationCard.onDrag = [this](const TouchEvent& touch) {
         dragDistance += touch.movement;
         if (dragDistance.y > 5 && dragDistance.y > std::abs(dragDistance.x)) SlideUp();
     };
@@ -47,19 +52,19 @@ void Notification::Start() {
 
 void Notification::SlideNotificationTo(float top, std::function<void()> then) {
     app.loop.Stop(slideTween);
-    const float before = holder.position.y;
-    holder.setYTop(top);
-    const float after = std::exchange(holder.position.y, before);
+    const float before = notificationCard.position.y;
+    notificationCard.setYTop(top);
+    const float after = std::exchange(notificationCard.position.y, before);
     slideTween = AnimateValue<float>(
-        app.loop, *this, before, after, 0.3, [this](float y) { holder.position.y = y; },
+        app.loop, *this, before, after, 0.3, [this](float y) { notificationCard.position.y = y; },
         std::move(then));
 }
 
 // Touches pass through the card until it stops moving: they were meant for the elements below it.
 void Notification::SlideDown() {
-    holder.acceptsTouches = false;
+    notificationCard.acceptsTouches = false;
     SlideNotificationTo(ui.getiPhoneXTop() + ui.Dp(1), [this] {
-        holder.acceptsTouches = true;
+        notificationCard.acceptsTouches = true;
         hideTimer = app.loop.Delay(*this, seconds, [this] { SlideUp(); });
     });
 }

@@ -21,7 +21,7 @@ private:
     void SlideNotificationTo(float top, std::function<void()> then);
 
     const UiKit& ui;
-    Rect& holder;
+    Rect& notificationCard;
     glm::vec2 dragDistance{0};  // movement of the finger that drags the card
     Loop::TweenId slideTween = 0, hideTimer = 0;
     bool isClosing = false;

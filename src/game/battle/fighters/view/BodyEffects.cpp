@@ -45,7 +45,7 @@ void BodyEffects::Update() {
     figure.flashColour = showsFlash ? glm::vec4(glm::vec3(flash), strength) : lasting;
     if (isBoss) figure.extraBrightness = bossHighlightStrength * remaining * remaining;
 
-    const glm::vec3 newJolt = GetJoltOffset();
+    const glm::vec3 newJolt = GetBodyJoltOffset();
     figure.offset += newJolt - joltOffset;
     joltOffset = newJolt;
     figure.squashAmount = GetSquashFraction();
@@ -59,7 +59,7 @@ float BodyEffects::GetSquashFraction() const {
 }
 
 // The body jumps to the right of the screen, then to the left and back.
-glm::vec3 BodyEffects::GetJoltOffset() const {
+glm::vec3 BodyEffects::GetBodyJoltOffset() const {
     const double elapsed = app.loop.clock.time - joltedAt;
     if (elapsed >= 0.8 * joltSeconds) return glm::vec3(0);
     const float offset = elapsed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;

@@ -19,7 +19,7 @@ public:
     glm::vec4 tint{0};  // another lasting colour; `glow` hides it
 
 private:
-    glm::vec3 GetJoltOffset() const;
+    glm::vec3 GetBodyJoltOffset() const;
     float GetSquashFraction() const;
 
     ModelRenderer& figure;

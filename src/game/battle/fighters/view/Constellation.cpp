@@ -19,7 +19,7 @@ static glm::vec3 DriftOffset(const Character& enemy, const Character& attacker) 
     return enemy.fighters.level->navMesh.Raycast(position, target).value_or(target) - position;
 }
 
-void SpawnConstellation(const Character& enemy) {
+void ShowConstellationWhereEnemyDied(const Character& enemy) {
     const auto* attacker = enemy.session.Find<Character>(enemy.hpState.Get().indexAttacker);
     if (!attacker || enemy.IsBoss() || enemy.IsSummonedEnemy()) return;
     App& app = enemy.app;

@@ -5,4 +5,4 @@ class Character;
 // Shows the enemy's constellation, a picture made of stars, where the enemy has died. The picture
 // drifts a little away from the fighter who has defeated the enemy. Bosses and summoned enemies
 // have none.
-void SpawnConstellation(const Character& enemy);
+void ShowConstellationWhereEnemyDied(const Character& enemy);

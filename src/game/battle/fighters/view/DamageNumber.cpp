@@ -78,7 +78,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     AnimateValue<float>(
         app.loop, *this, offset.y, offset.y + riseDistance, 1,
         [this](float now) { offset.y = now; }, [this] { this->object.Destroy(); });
-    ResolveOverlaps();
+    PushOlderNumbersUp();
 }
 
 Box DamageNumber::GetScreenBounds() const {
@@ -89,7 +89,7 @@ Box DamageNumber::GetScreenBounds() const {
 }
 
 // Moves older numbers up until none overlap. Numbers that get too high are removed.
-void DamageNumber::ResolveOverlaps() {
+void DamageNumber::PushOlderNumbersUp() {
     static constexpr float gap = 0.01f;
     std::vector<Box> occupied{GetScreenBounds()};
     for (const auto& number : std::views::reverse(object.parent->Children())) {

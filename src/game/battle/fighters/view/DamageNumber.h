@@ -17,7 +17,7 @@ public:
     void OnDestroy() override;
 
 private:
-    void ResolveOverlaps();
+    void PushOlderNumbersUp();
     // Returns the screen area that the digits will cover when the number has risen by `targetLift`.
     Box GetScreenBounds() const;
 

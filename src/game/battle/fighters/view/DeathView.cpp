@@ -14,7 +14,7 @@ DeathView::DeathView(Object& object) : Component(object), figure(*object.Find<Mo
 void DeathView::PlayDeath(bool isAnimated) {
     const Character& fighter = *object.Find<Character>();
     if (fighter.IsPlayer())
-        AddStatue();
+        AddStatueOfDeadPlayer();
     else
         for (const auto& child : object.Children()) child->SetActive(false);
     app.loop.Stop(deathTween);
@@ -60,13 +60,13 @@ void DeathView::Revive() {
     statue = {};
 }
 
-void DeathView::UpdateStatue() {
+void DeathView::UpdateStatueOfDeadPlayer() {
     if (!statue) return;
     statue->Find<ModelRenderer>()->SetModel(figure.GetModel());
     if (hiddenModel) HideBody();
 }
 
-void DeathView::AddStatue() {
+void DeathView::AddStatueOfDeadPlayer() {
     if (statue) return;
     statue = object.AddChild("CombineMerge");
     ModelRenderer& statueRenderer = statue->Add<ModelRenderer>(figure.GetModel());

@@ -13,10 +13,10 @@ public:
     void ShowReviving();            // colours the dead player's statue gold during the revival
     void Revive();                  // removes the statue and shows the body again
     // Call this after a dead player's clothes have changed, so that the statue has them, too.
-    void UpdateStatue();
+    void UpdateStatueOfDeadPlayer();
 
 private:
-    void AddStatue();
+    void AddStatueOfDeadPlayer();
     void HideBody();
 
     ModelRenderer& figure;

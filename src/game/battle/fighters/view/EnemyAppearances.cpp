@@ -14,7 +14,7 @@ static StructAvatar ReadAvatar(Tokenizer& line) {
     return avatar;
 }
 
-static SpecialVisual ReadSpecialVisual(const std::string& name) {
+static SpecialVisual ReadVisualUniqueToOneEnemy(const std::string& name) {
     for (const records::Enumerator& visual : records::enumeratorsOf<SpecialVisual>)
         if (visual.name == name) return static_cast<SpecialVisual>(visual.value);
     throw ContentError("unknown special visual \"" + name +
@@ -50,7 +50,7 @@ static void ReadAppearanceTrait(Tokenizer& line, EnemyAppearance& appearance) {
     } else if (keyword == "effects") {
         appearance.effectSuffix = line.Next();
     } else if (keyword == "odd") {
-        appearance.specialVisual = ReadSpecialVisual(line.Next());
+        appearance.specialVisual = ReadVisualUniqueToOneEnemy(line.Next());
     } else {
         throw ContentError("unknown keyword \"" + keyword + "\"");
     }

@@ -10,14 +10,14 @@ static float ClampToRange(float value, float min, float max) {
     return value < min ? min : std::max(min, std::min(value, max));
 }
 
-glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 characterPosition,
+glm::vec3 ComputeLabelPosition(const ScreenMeasurements& screen, glm::vec3 characterPosition,
                                glm::vec2 offset) {
     characterPosition += glm::vec3(offset * screen.width / UiKit::gameWidth, 0);
     if (!screen.isTallScreen) characterPosition.y += 5 * screen.unit;
     return characterPosition;
 }
 
-glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPosition,
+glm::vec3 ComputeBubblePosition(const ScreenMeasurements& screen, glm::vec3 talkerPosition,
                                 glm::vec2 offset, glm::vec2 size) {
     glm::vec3 position = ComputeLabelPosition(screen, talkerPosition, offset);
     const float minX = screen.unit + size.x / 2;
@@ -27,7 +27,7 @@ glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPositi
     return position;
 }
 
-void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right) {
+void SeparateBubbles(const ScreenMeasurements& screen, BubbleLayout& left, BubbleLayout& right) {
     const float minDistance = (left.size.x + right.size.x) / 2 + screen.unit;
     const float overlap = minDistance - (right.bubbleBottomCentre.x - left.bubbleBottomCentre.x);
     const bool isAtSameHeight =

@@ -30,7 +30,7 @@ Mount::Mount(Object& object, Character& owner, MountType type)
       figure(
           object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, GetModelName(type)))),
       transform(*object.Find<Transform>()),
-      fullScale(transform.scale.x) {
+      shownMountScale(transform.scale.x) {
     figure.isVisibleBehindProps = owner.IsPlayer();
 }
 
@@ -52,6 +52,6 @@ void Mount::LateUpdate() {
 void Mount::Visible(bool isVisible) {
     app.loop.Stop(scaleTween);
     scaleTween =
-        AnimateValue<float>(app.loop, *this, transform.scale.x, isVisible ? fullScale : 0,
+        AnimateValue<float>(app.loop, *this, transform.scale.x, isVisible ? shownMountScale : 0,
                             growSeconds, [this](float now) { transform.scale = glm::vec3(now); });
 }

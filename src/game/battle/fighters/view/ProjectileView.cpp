@@ -67,7 +67,7 @@ static std::string GetEffectName(const Projectile& projectile) {
 
 // In a snowball fight both players throw the same snowballs. A mark below each ball shows by its
 // colour who has thrown it.
-static RunningEffect* ShowThrowerMark(const Projectile& projectile) {
+static RunningEffect* ShowThrowerColourBelowSnowball(const Projectile& projectile) {
     if (!projectile.app.Get<BattleData>().Kind().isSnowballFight || !projectile.attacker)
         return nullptr;
     const char* markEffect = projectile.attacker->net.IsOwnedLocally() ? "OwnBallMark" : "FoeMark";
@@ -79,7 +79,7 @@ void ShowProjectile(Projectile& projectile) {
     PlayProjectileLaunchSound(projectile.app, projectile.data.path);
     const WeakRef<RunningEffect> flightEffect =
         PlayEffect(projectile.object, name, {}, 0, projectile.data.scale);
-    const WeakRef<RunningEffect> mark = ShowThrowerMark(projectile);
+    const WeakRef<RunningEffect> mark = ShowThrowerColourBelowSnowball(projectile);
     projectile.projectileEnded.Listen(
         projectile, [&projectile, name, flightEffect, mark](bool hasHit) {
             if (flightEffect) flightEffect->object.Destroy();

@@ -45,6 +45,6 @@ void ChangeCostume(Character& fighter, StyleType type, bool isDoctor) {
           style.weapon == 0 || keepsOwnItems ? getOwnItemId(ItemType::WEAPON) : style.weapon);
     fighter.object.Find<DressedFigure>()->Dress(user, {.variant = isDoctor ? "Doctor" : ""});
     fighter.anim.Shape(static_cast<int>(type));
-    if (auto* deathView = fighter.object.Find<DeathView>()) deathView->UpdateStatue();
+    if (auto* deathView = fighter.object.Find<DeathView>()) deathView->UpdateStatueOfDeadPlayer();
     if (type == StyleType::TURKEY) PlayEffect(fighter.object, "FoodSmoke", {0, 1, 0});
 }

@@ -22,7 +22,7 @@ private:
     TalkBubble* FindOtherBubble() const;
 
     const UiKit& ui;
-    const ScreenArea screen;
+    const ScreenMeasurements screen;
     const WeakRef<const Character> talker;
     Rect &rect, &card, &tail;  // the whole bubble, its body and its tip
 };

@@ -45,7 +45,7 @@ public:
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
     // The swings of this weapon have no trail.
-    bool IsNothungShown() const { return isNothungShown; }
+    bool IsWeaponOfTreasureNothungShown() const { return isNothungShown; }
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands

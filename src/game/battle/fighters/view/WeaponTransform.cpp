@@ -18,18 +18,19 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
 namespace {
 
 // The position of a weapon on the player's back depends on the weapon and on the top item.
-struct ItemSpecificValue {
+struct WeaponHeightOrDepthOnBack {
     int id;       // id of the weapon or top item
     float value;  // height of the weapon in `heightsByWeapon`, its depth in `depthsByTop`
 };
-constexpr ItemSpecificValue heightsByWeapon[] = {
+constexpr WeaponHeightOrDepthOnBack heightsByWeapon[] = {
     {13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {17, -0.7f}, {24, 0.3f}, {crossedSwordsId, -0.75f}};
-constexpr ItemSpecificValue depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
-                                             {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
+constexpr WeaponHeightOrDepthOnBack depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f},
+                                                     {16, -0.8f}, {17, -0.7f}, {19, -0.8f},
+                                                     {22, -0.7f}, {24, -0.7f}};
 
 template <std::size_t count>
-float FindItemValue(const ItemSpecificValue (&values)[count], int id, float defaultValue) {
-    const auto found = std::ranges::find(values, id, &ItemSpecificValue::id);
+float FindItemValue(const WeaponHeightOrDepthOnBack (&values)[count], int id, float defaultValue) {
+    const auto found = std::ranges::find(values, id, &WeaponHeightOrDepthOnBack::id);
     return found == std::end(values) ? defaultValue : found->value;
 }
 
@@ -38,18 +39,18 @@ bool IsOneOf(int id, Ids... ids) {
     return ((id == ids) || ...);
 }
 
-float GetBackWeaponX(int weapon, bool isLeft) {
+float GetXOfWeaponOnBack(int weapon, bool isLeft) {
     if (weapon != crossedSwordsId) return 0;
     return isLeft ? 0.79f : 0.36f;
 }
 
-float GetBackWeaponY(const EquippedItems& equipped, bool isLeft) {
+float GetYOfWeaponOnBack(const EquippedItems& equipped, bool isLeft) {
     if (equipped.weaponType == WeaponType::STAFF) return 0.84f;
     if (equipped.weapon == crossedSwordsId && isLeft) return 0.23f;
     return FindItemValue(heightsByWeapon, equipped.weapon, -0.5f);
 }
 
-float GetBackWeaponZ(const EquippedItems& equipped, bool isLeft) {
+float GetZOfWeaponOnBack(const EquippedItems& equipped, bool isLeft) {
     const float defaultDepth = IsOneOf(equipped.head, 16, 21) ? -0.7f : -0.42f;
     float depth = FindItemValue(depthsByTop, equipped.top, defaultDepth);
     if (IsOneOf(equipped.weapon, 5, 13, 14, 24)) depth -= 0.2f;
@@ -57,7 +58,7 @@ float GetBackWeaponZ(const EquippedItems& equipped, bool isLeft) {
     return depth;
 }
 
-glm::quat GetBackWeaponRotation(int weapon, bool isLeft) {
+glm::quat GetRotationOfWeaponOnBack(int weapon, bool isLeft) {
     if (IsOneOf(weapon, 7, 19, 24)) return QuaternionFromEuler({0, 180, -180});
     if (weapon == crossedSwordsId) return QuaternionFromEuler({0, 0, isLeft ? 117.474f : 15.0f});
     return {1, 0, 0, 0};
@@ -66,7 +67,7 @@ glm::quat GetBackWeaponRotation(int weapon, bool isLeft) {
 }  // namespace
 
 void SetBackWeaponTransform(Transform& weapon, const EquippedItems& equipped, bool isLeft) {
-    weapon.position = {GetBackWeaponX(equipped.weapon, isLeft), GetBackWeaponY(equipped, isLeft),
-                       GetBackWeaponZ(equipped, isLeft)};
-    weapon.rotation = GetBackWeaponRotation(equipped.weapon, isLeft);
+    weapon.position = {GetXOfWeaponOnBack(equipped.weapon, isLeft),
+                       GetYOfWeaponOnBack(equipped, isLeft), GetZOfWeaponOnBack(equipped, isLeft)};
+    weapon.rotation = GetRotationOfWeaponOnBack(equipped.weapon, isLeft);
 }

@@ -8,8 +8,8 @@
 
 // Returns the last lines of the text that fit into a report.
 static std::string GetLatestLines(const std::string& lines) {
-    if (lines.size() <= ReportRequest::maxContentBytes) return lines;
-    const std::size_t lineStart = lines.find('\n', lines.size() - ReportRequest::maxContentBytes);
+    if (lines.size() <= ReportRequest::maxComplaintBytes) return lines;
+    const std::size_t lineStart = lines.find('\n', lines.size() - ReportRequest::maxComplaintBytes);
     return lineStart == lines.npos ? "" : lines.substr(lineStart);
 }
 

@@ -45,7 +45,7 @@ Task<> Story1::PlayCurrentRoom() {
         case catMeadowPassId:
             return PlayCatScene();
         default:
-            return PlayReturnScene();
+            return ShowPlayerBackHome();
     }
 }
 
@@ -154,7 +154,7 @@ void Story1::DropStar(const Character& warder) {
     storyAct.Set(StarDrops);
 }
 
-Task<> Story1::PlayReturnScene() {
+Task<> Story1::ShowPlayerBackHome() {
     storyAct.Set(PlayerReturnsHome);
     co_return;
 }

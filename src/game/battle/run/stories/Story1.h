@@ -56,7 +56,7 @@ private:
     Task<> PlayArrivalScene();
     Task<> PlayFightScene(float startZ);
     Task<> PlayCatScene();
-    Task<> PlayReturnScene();
+    Task<> ShowPlayerBackHome();
 
     void SetControlLocked(bool isLocked);  // stops the player and disables the joystick
     void SpawnGiant();

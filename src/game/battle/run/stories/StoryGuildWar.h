@@ -30,7 +30,7 @@ private:
 
     BattleScene& scene;
     const GuildWarInfo guildWar;
-    GuildWarProgress progress;  // what the player has achieved in this attack
+    GuildAttackProgress progress;  // what the player has achieved in this attack
     WeakRef<Character> defender{};
     bool isOver = false;
 };

@@ -42,7 +42,7 @@
 #include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/Screen.h"
 
-static CameraManager& AddStageAndCamera(Object& scene) {
+static CameraManager& Add3DSceneAndCamera(Object& scene) {
     scene.app.ProvideIn<Stage>(scene);
     // Reduces the image quality if frames take too long, but only if there is a window. Screenshots
     // without a window must always have the same quality, however long they take.
@@ -52,7 +52,7 @@ static CameraManager& AddStageAndCamera(Object& scene) {
 
 BattleView::BattleView(Object& scene)
     : Component(scene),
-      camera(AddStageAndCamera(scene)),
+      camera(Add3DSceneAndCamera(scene)),
       canvas(scene.AddChild("canvas").Add<Rect>()),
       battle(BattleScene::Open(scene, AccessToBattle(app),
                                [](Object& fighter) { fighter.Add<FighterView>(); })),

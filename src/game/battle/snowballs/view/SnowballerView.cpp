@@ -39,7 +39,7 @@ void SnowballerView::ShowEnvelope(int slot, const Envelope& newEnvelope) {
 void SnowballerView::ShowPickedAbility() {
     const std::int32_t count = snowballer.GetPickedEnvelopeCount();
     if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shownAbilityCount)
-        bar->ShowTreasure(static_cast<int>(snowballer.GetAbilityAt(count - 1)), true);
+        bar->ShowTreasure(static_cast<int>(snowballer.GetAbilityOfEnvelope(count - 1)), true);
     shownAbilityCount = count;
     PutSnowballInHand();
 }

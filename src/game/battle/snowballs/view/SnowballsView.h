@@ -12,7 +12,7 @@ public:
 
 private:
     Task<> ShowCountdown();
-    void ShowDigit(int digitValue);
+    void ShowCountdownDigit(int digitValue);
     void HideInstructions();
     void OnFightEnds(bool hasWon);
 

@@ -6,7 +6,7 @@ static void AddRageSpeedBonus(Treasures& treasures, TriggerContext&) {
 }
 
 static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
-    ForEachFoe(treasures, [&](Character& foe) {
+    ForEachFoeOfOwner(treasures, [&](Character& foe) {
         foe.buffs.Add(BuffNameType::SPEEDDOWN, 1, treasures.fighter);
     });
 }

@@ -16,7 +16,7 @@ static void SpawnBlackHole(Treasures& treasures, TriggerContext&) {
 }
 
 // A black hole that follows an enemy and collapses as soon as it touches one.
-static Task<> AnimateBlackHole(Summon& hole) {
+static Task<> RunBlackHole(Summon& hole) {
     // Units. A black hole of the PlayerBoss touches players within this radius, however large the
     // hole looks.
     static constexpr float bossRadius = 2;
@@ -43,7 +43,7 @@ static Task<> AnimateBlackHole(Summon& hole) {
     hole.owner->object.Find<Summons>()->SpawnSummonLocally("BlackHoleBurst", hole.transform);
 }
 
-static Task<> AnimateBlackHoleBurst(Summon& burst) {
+static Task<> RunBlackHoleBurst(Summon& burst) {
     const bool hitsRepeatedly = burst.HasTreasure(SecondCollapse),
                isLarge = hitsRepeatedly && burst.HasTreasure(EventHorizon);
     burst.size =
@@ -60,8 +60,8 @@ static Task<> AnimateBlackHoleBurst(Summon& burst) {
     }
 }
 
-static constexpr NamedSummonScript summons[] = {{"BlackHole", AnimateBlackHole},
-                                                {"BlackHoleBurst", AnimateBlackHoleBurst}};
+static constexpr NamedSummonScript summons[] = {{"BlackHole", RunBlackHole},
+                                                {"BlackHoleBurst", RunBlackHoleBurst}};
 
 static constexpr TreasureEffect rows[] = {{PocketHole, TreasureTrigger::RageBegins, SpawnBlackHole},
                                           {HoleSeries, TreasureTrigger::RageTicks, SpawnBlackHole}};

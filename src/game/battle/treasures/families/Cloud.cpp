@@ -8,10 +8,10 @@ static constexpr double firstBubbleDelay = 1.5, nextBubbleDelay = 10;  // second
 
 static void SetShieldBubble(Treasures& treasures, bool hasShieldBubble) {
     const double now = treasures.app.loop.clock.time;
-    treasures.state.SetTreasureValue(
+    treasures.state.SetNumberStoredByTreasure(
         NextBubble,
         !hasShieldBubble && treasures.OwnsTreasure(NextBubble) ? now + nextBubbleDelay : 0);
-    treasures.SyncTreasureValue(BubbleCloud, hasShieldBubble);
+    treasures.SyncNumberStoredByTreasure(BubbleCloud, hasShieldBubble);
     if (hasShieldBubble && treasures.OwnsTreasure(CloudWalk))
         treasures.SetTreasureBonus(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
     else
@@ -19,14 +19,15 @@ static void SetShieldBubble(Treasures& treasures, bool hasShieldBubble) {
 }
 
 static void ScheduleFirstShieldBubble(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetTreasureValue(NextBubble, treasures.app.loop.clock.time + firstBubbleDelay);
+    treasures.state.SetNumberStoredByTreasure(NextBubble,
+                                              treasures.app.loop.clock.time + firstBubbleDelay);
 }
 
 static void ScheduleNextShieldBubble(Treasures& treasures, TriggerContext&) {
-    if (!treasures.state.GetTreasureValue(NextBubble) &&
-        !treasures.state.GetTreasureValue(BubbleCloud))
-        treasures.state.SetTreasureValue(NextBubble,
-                                         treasures.app.loop.clock.time + nextBubbleDelay);
+    if (!treasures.state.GetNumberStoredByTreasure(NextBubble) &&
+        !treasures.state.GetNumberStoredByTreasure(BubbleCloud))
+        treasures.state.SetNumberStoredByTreasure(NextBubble,
+                                                  treasures.app.loop.clock.time + nextBubbleDelay);
 }
 
 static void CreateShieldBubble(Treasures& treasures, TriggerContext&) {
@@ -34,13 +35,13 @@ static void CreateShieldBubble(Treasures& treasures, TriggerContext&) {
 }
 
 static void CreateScheduledShieldBubble(Treasures& treasures, TriggerContext&) {
-    const double bubbleTime = treasures.state.GetTreasureValue(NextBubble);
+    const double bubbleTime = treasures.state.GetNumberStoredByTreasure(NextBubble);
     if (bubbleTime != 0 && treasures.app.loop.clock.time >= bubbleTime)
         SetShieldBubble(treasures, true);
 }
 
 static void AbsorbHitWithBubble(Treasures& treasures, TriggerContext& hit) {
-    hit.isHitAbsorbed = treasures.state.GetTreasureValue(BubbleCloud);
+    hit.isHitAbsorbed = treasures.state.GetNumberStoredByTreasure(BubbleCloud);
     if (hit.isHitAbsorbed) SetShieldBubble(treasures, false);
 }
 
@@ -48,9 +49,10 @@ static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
     // A dead player is not healed. The treasure is not used up, so it can still heal the player
     // once after the revival.
     if (treasures.fighter.IsDead()) return;
-    if (treasures.state.GetTreasureValue(LastBubble) || GetHealthFraction(treasures.fighter) > 0.5f)
+    if (treasures.state.GetNumberStoredByTreasure(LastBubble) ||
+        GetHealthFraction(treasures.fighter) > 0.5f)
         return;
-    treasures.state.SetTreasureValue(LastBubble, true);
+    treasures.state.SetNumberStoredByTreasure(LastBubble, true);
     treasures.fighter.Heal(treasures.fighter.attribute.final.HPMax, treasures.fighter.net.Id());
     SetShieldBubble(treasures, true);
 }

@@ -15,11 +15,11 @@ static void WeakenAllFighters(Treasures& treasures, TriggerContext&) {
     for (Character* foe : foes) foe->buffs.Add(BuffNameType::DEFENSEDOWN, 1, fighter);
 }
 
-static Task<> AnimateDeathWave(Summon& wave) {
+static Task<> RunDeathWave(Summon& wave) {
     co_await HitAllFoesAround(wave, 8, 0.2f, "water5", AttackType::PETDEATH);
 }
 
-static constexpr NamedSummonScript summons[] = {{"DeathWave", AnimateDeathWave}};
+static constexpr NamedSummonScript summons[] = {{"DeathWave", RunDeathWave}};
 
 static constexpr TreasureEffect rows[] = {
     {YoungDeath, TreasureTrigger::TreasureGained, ReduceOwnerHealth},

@@ -11,17 +11,17 @@ static int GetComboStep(AttackType type) {
 
 static void SaveComboStep(Treasures& treasures, TriggerContext& attack) {
     if (const int step = GetComboStep(attack.type))
-        treasures.state.SetTreasureValue(DevilDance, step);
+        treasures.state.SetNumberStoredByTreasure(DevilDance, step);
 }
 
 static void ResetCombo(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetTreasureValue(DevilDance, 0);
+    treasures.state.SetNumberStoredByTreasure(DevilDance, 0);
 }
 
 // During a rage, normal attacks become the steps of a combo.
 static void ReplaceAttackWithNextComboStep(Treasures& treasures, TriggerContext& attack) {
     if (!GetAttackTraits(attack.type).isNormalAttack || !attack.attackContext.isRaging) return;
-    const int lastStep = static_cast<int>(treasures.state.GetTreasureValue(DevilDance));
+    const int lastStep = static_cast<int>(treasures.state.GetNumberStoredByTreasure(DevilDance));
     const int step = lastStep % (treasures.OwnsTreasure(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;

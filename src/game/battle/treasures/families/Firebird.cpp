@@ -4,14 +4,14 @@
 static void AddShieldCharges(Treasures& treasures, TriggerContext&) {
     const int addedCharges = treasures.IsBoss() ? 2 : 1;
     if (treasures.OwnsTreasure(AngryTurkey))
-        treasures.state.SetTreasureValue(
-            ThickSkin, treasures.state.GetTreasureValue(ThickSkin) + addedCharges);
+        treasures.state.SetNumberStoredByTreasure(
+            ThickSkin, treasures.state.GetNumberStoredByTreasure(ThickSkin) + addedCharges);
 }
 
 static void UseShieldCharge(Treasures& treasures, TriggerContext& hit) {
-    const double charges = treasures.state.GetTreasureValue(ThickSkin);
+    const double charges = treasures.state.GetNumberStoredByTreasure(ThickSkin);
     hit.isHitAbsorbed = charges > 0;
-    if (hit.isHitAbsorbed) treasures.state.SetTreasureValue(ThickSkin, charges - 1);
+    if (hit.isHitAbsorbed) treasures.state.SetNumberStoredByTreasure(ThickSkin, charges - 1);
 }
 
 static void SpawnFireBreath(Treasures& treasures, TriggerContext&) {
@@ -30,11 +30,11 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     static constexpr double bonusSeconds = 12;
     Character& fighter = treasures.fighter;
     const std::vector<Character*> foes = GetFoes(fighter);
-    if (treasures.state.GetTreasureValue(FailedPhoenix) ||
+    if (treasures.state.GetNumberStoredByTreasure(FailedPhoenix) ||
         GetHealthFraction(fighter) > treasures.ChooseForPlayerOrBoss(0.15f, 0.12f))
         return;
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
-    treasures.state.SetTreasureValue(FailedPhoenix, true);
+    treasures.state.SetNumberStoredByTreasure(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
     // The owner is healed but starts to burn. The strength of the fire is 17 % of the owner's
     // maximum health, or 21 % if the owner is the PlayerBoss. `burnStrength` is 100 times this
@@ -51,7 +51,7 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
 
 // A cone of fire. It follows its owner for half a second and burns the enemies in front of it half
 // a second later. The fire is stronger if the owner has more defence.
-static Task<> AnimateFireBirdBreath(Summon& breath) {
+static Task<> RunFireBirdBreath(Summon& breath) {
     static constexpr float angle = 100;
     breath.size = breath.ChooseForPlayerOrBoss(1, 1.5f);
     const float reach = 10 * breath.size;
@@ -71,7 +71,7 @@ static Task<> AnimateFireBirdBreath(Summon& breath) {
                                std::max(RoundToDecimals(extraDefense * 0.6), 10));
 }
 
-static constexpr NamedSummonScript summons[] = {{"FireBirdBreath", AnimateFireBirdBreath}};
+static constexpr NamedSummonScript summons[] = {{"FireBirdBreath", RunFireBirdBreath}};
 
 static constexpr TreasureEffect rows[] = {
     {AngryTurkey, TreasureTrigger::RageBegins, SpawnFireBreath},

@@ -2,10 +2,10 @@
 
 // Lays an egg after a certain walking distance. It explodes a second later.
 static void LayExplodingEgg(Treasures& treasures, TriggerContext&) {
-    const double nextEggDistance = treasures.state.GetTreasureValue(WalkingEggs) +
+    const double nextEggDistance = treasures.state.GetNumberStoredByTreasure(WalkingEggs) +
                                    (treasures.OwnsTreasure(DoubleYolk) ? 7.15 : 14.3);
     if (treasures.state.walkDistance <= nextEggDistance) return;
-    treasures.state.SetTreasureValue(WalkingEggs, treasures.state.walkDistance);
+    treasures.state.SetNumberStoredByTreasure(WalkingEggs, treasures.state.walkDistance);
     treasures.summons.Spawn("Egg", treasures.fighter.GetNetworkPosition());
 }
 
@@ -18,7 +18,7 @@ static void RemoveDefenseWhenStanding(Treasures& treasures, TriggerContext&) {
     if (!treasures.IsWalking()) treasures.RemoveTreasureBonus(FastLegs);
 }
 
-static Task<> AnimateEgg(Summon& egg) {
+static Task<> RunEgg(Summon& egg) {
     egg.size = egg.HasTreasure(DoubleYolk) ? egg.ChooseForPlayerOrBoss(2, 4)
                                            : egg.ChooseForPlayerOrBoss(1.5f, 3);
     co_await egg.TelegraphArea(1.5f * egg.size, 1);
@@ -26,7 +26,7 @@ static Task<> AnimateEgg(Summon& egg) {
     egg.HitAllFoes(1.5f * egg.size, AttackType::MOUNTEGG);
 }
 
-static constexpr NamedSummonScript summons[] = {{"Egg", AnimateEgg}};
+static constexpr NamedSummonScript summons[] = {{"Egg", RunEgg}};
 
 static float GetEggDamageMultiplier(const Treasures&) { return 1.15f; }
 

@@ -1,15 +1,15 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void SaveWalkedDistance(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
+    treasures.state.SetNumberStoredByTreasure(MoonWolf, treasures.state.walkDistance);
 }
 
 static void GainRageByWalking(Treasures& treasures, TriggerContext&) {
     static constexpr float distancePerGain = 5.5f;
     if (treasures.state.walkDistance <=
-        treasures.state.GetTreasureValue(MoonWolf) + distancePerGain)
+        treasures.state.GetNumberStoredByTreasure(MoonWolf) + distancePerGain)
         return;
-    treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
+    treasures.state.SetNumberStoredByTreasure(MoonWolf, treasures.state.walkDistance);
     treasures.fighter.rage.AddRagePoints(20);
 }
 

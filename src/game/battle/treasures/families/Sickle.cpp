@@ -15,12 +15,12 @@ static void IncreaseDamageToDebuffed(Treasures&, TriggerContext& hit) {
         hit.bonusFraction += 0.9f;
 }
 
-static Task<> AnimateSickleSlash(Summon& slash) {
+static Task<> RunSickleSlash(Summon& slash) {
     const bool hasHit = co_await HitAllFoesAround(slash, 6, 0.1f, "normal8", AttackType::PETSICKLE);
     if (hasHit) slash.hitPauseRequested.Emit(0.3);
 }
 
-static constexpr NamedSummonScript summons[] = {{"SickleSlash", AnimateSickleSlash}};
+static constexpr NamedSummonScript summons[] = {{"SickleSlash", RunSickleSlash}};
 
 static constexpr TreasureEffect rows[] = {
     {SmallSickle, TreasureTrigger::DamageDealt, HealByDamageDealt},

@@ -21,10 +21,10 @@ static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName
 static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
     static constexpr double interval = 10;  // seconds until moonlight can petrify enemies again
     const double now = treasures.app.loop.clock.time,
-                 next = treasures.state.GetTreasureValue(SuitOfMoon);
+                 next = treasures.state.GetNumberStoredByTreasure(SuitOfMoon);
     if (!treasures.fighter.fighters.readyToBattle || now < next) return;
     if (SpawnSummonAtNearestFoe(treasures, "Moonlight"))
-        treasures.state.SetTreasureValue(SuitOfMoon, now + interval);
+        treasures.state.SetNumberStoredByTreasure(SuitOfMoon, now + interval);
 }
 
 // Each critical melee hit increases the attack speed, up to five times.
@@ -32,8 +32,8 @@ static void IncreaseAttackSpeedAfterCriticalHit(Treasures& treasures, TriggerCon
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;
     const double count =
-        std::min(treasures.state.GetTreasureValue(SuitOfWings) + 1, countMaxValkyrja);
-    treasures.SyncTreasureValue(SuitOfWings, count);
+        std::min(treasures.state.GetNumberStoredByTreasure(SuitOfWings) + 1, countMaxValkyrja);
+    treasures.SyncNumberStoredByTreasure(SuitOfWings, count);
     const float step = treasures.ChooseForPlayerOrBoss(treasures.setBonusInfo.value1,
                                                        treasures.setBonusInfo.value2);
     treasures.SetTreasureBonus(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
@@ -42,10 +42,10 @@ static void IncreaseAttackSpeedAfterCriticalHit(Treasures& treasures, TriggerCon
 static void SpawnSlashAfterFiveHits(Treasures& treasures, TriggerContext& hit) {
     static constexpr double hitsPerSlash = 5;
     if (!GetAttackTraits(hit.type).isMeleeAttack && !treasures.IsBoss()) return;
-    const double count = treasures.state.GetTreasureValue(SuitOfKnight) + 1;
+    const double count = treasures.state.GetNumberStoredByTreasure(SuitOfKnight) + 1;
     const bool hasSpawned =
         count >= hitsPerSlash && SpawnSummonAtNearestFoe(treasures, "DarkKnightSlash");
-    treasures.state.SetTreasureValue(SuitOfKnight, hasSpawned ? 0 : count);
+    treasures.state.SetNumberStoredByTreasure(SuitOfKnight, hasSpawned ? 0 : count);
 }
 
 static void AddPetDamageBonus(Treasures& treasures, TriggerContext&) {
@@ -55,7 +55,7 @@ static void AddPetDamageBonus(Treasures& treasures, TriggerContext&) {
 static void ApplyRotToNearbyFoes(Treasures& treasures, TriggerContext&) {
     Character& fighter = treasures.fighter;
     const float radius = 4.8f * fighter.transform.scale.x;
-    ForEachFoe(treasures, [&](Character& foe) {
+    ForEachFoeOfOwner(treasures, [&](Character& foe) {
         if (IsWithinDistance(foe.GetNetworkPosition() - fighter.GetNetworkPosition(),
                              radius + foe.GetBodyRadius()))
             foe.buffs.Add(BuffNameType::ROT, 1, fighter);
@@ -71,7 +71,7 @@ static SuitInfo GetSuitSkillOfOwner(const Summon& summon) {
     return treasures ? treasures->setBonusInfo : SuitInfo();
 }
 
-static Task<> AnimateMoonlight(Summon& light) {
+static Task<> RunMoonlight(Summon& light) {
     light.size = GetSuitSkillOfOwner(light).value2 / 100;
     light.soundRequested.Emit("moonlight");
     co_await light.TelegraphArea(light.size, 1);
@@ -80,7 +80,7 @@ static Task<> AnimateMoonlight(Summon& light) {
 }
 
 // A cross of four rays through the whole room. It kills enemies with little health at once.
-static Task<> AnimateDarkKnightSlash(Summon& slash) {
+static Task<> RunDarkKnightSlash(Summon& slash) {
     static constexpr float width = 0.7f, height = 50;
     slash.firstHitTime = 0.75f;
     for (const float yaw : {0.0f, 90.0f, 180.0f, 270.0f})
@@ -104,7 +104,7 @@ static Task<> AnimateDarkKnightSlash(Summon& slash) {
     if (hasHit && slash.owner->IsPlayer()) slash.hitPauseRequested.Emit(0.2);
 }
 
-static Task<> AnimateSunlight(Summon& light) {
+static Task<> RunSunlight(Summon& light) {
     light.size = light.ChooseForPlayerOrBoss(1, 1.2f);
     light.soundRequested.Emit("light13");
     co_await light.TelegraphArea(4 * light.size, 0.75f);
@@ -114,14 +114,14 @@ static Task<> AnimateSunlight(Summon& light) {
     }
 }
 
-static Task<> AnimateMoonPetCircle(Summon& circle) {
+static Task<> RunMoonPetCircle(Summon& circle) {
     circle.soundRequested.Emit("light8");
     co_await circle.Wait(0.2);
     for (Character* ally : circle.FindAllies(4)) circle.HealByFraction(*ally, 0.1f);
 }
 
 // The beam of a Linnea pet. The pet turns the beam while it attacks.
-static Task<> AnimateLinneaPetBeam(Summon& beam) {
+static Task<> RunLinneaPetBeam(Summon& beam) {
     static constexpr float timePreAttack = 0.65f;
     static constexpr double timeAttacking = 2.25, damageInterval = 1.2;
     static constexpr float width = 0.35f, height = 50;
@@ -141,11 +141,11 @@ static Task<> AnimateLinneaPetBeam(Summon& beam) {
         }
 }
 
-static constexpr NamedSummonScript summons[] = {{"Moonlight", AnimateMoonlight},
-                                                {"DarkKnightSlash", AnimateDarkKnightSlash},
-                                                {"Sunlight", AnimateSunlight},
-                                                {"MoonPetCircle", AnimateMoonPetCircle},
-                                                {"BeamLinneaPet", AnimateLinneaPetBeam}};
+static constexpr NamedSummonScript summons[] = {{"Moonlight", RunMoonlight},
+                                                {"DarkKnightSlash", RunDarkKnightSlash},
+                                                {"Sunlight", RunSunlight},
+                                                {"MoonPetCircle", RunMoonPetCircle},
+                                                {"BeamLinneaPet", RunLinneaPetBeam}};
 
 static float GetSlashDamageMultiplier(const Treasures& treasures) {
     return treasures.setBonusInfo.value1 / 100;

@@ -25,14 +25,14 @@ static void SpawnThunder(Treasures& treasures, Character& foe) {
 }
 
 static void SpawnThunderAtAllFoes(Treasures& treasures, TriggerContext&) {
-    ForEachFoe(treasures, [&](Character& foe) { SpawnThunder(treasures, foe); });
+    ForEachFoeOfOwner(treasures, [&](Character& foe) { SpawnThunder(treasures, foe); });
 }
 
 static void CountAttacksSinceThunder(Treasures& treasures, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
-    treasures.state.SetTreasureValue(
-        ThunderBlade, isThunder ? 0 : treasures.state.GetTreasureValue(ThunderBlade) + 1);
+    treasures.state.SetNumberStoredByTreasure(
+        ThunderBlade, isThunder ? 0 : treasures.state.GetNumberStoredByTreasure(ThunderBlade) + 1);
 }
 
 // Damage makes a waiting boss start to fight, even if players cannot see it yet. The thunder at the
@@ -46,7 +46,7 @@ static void KeepThunderFromWakingBoss(Treasures&, TriggerContext& hit) {
 // stays as it is and the next normal one is changed.
 static void MakeThirdAttackThunder(Treasures& treasures, TriggerContext& attack) {
     if (!GetAttackTraits(attack.type).isNormalAttack ||
-        treasures.state.GetTreasureValue(ThunderBlade) + 1 < attacksPerThunder)
+        treasures.state.GetNumberStoredByTreasure(ThunderBlade) + 1 < attacksPerThunder)
         return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
@@ -71,7 +71,7 @@ static void SlowTarget(Treasures& treasures, TriggerContext& hit) {
 }
 
 // One of the three bolts of the PlayerBoss.
-static Task<> AnimateBossThunder(Summon& bolt) {
+static Task<> RunBossThunder(Summon& bolt) {
     bolt.size = 1.5f;
     bolt.soundRequested.Emit("wind3");
     co_await bolt.TelegraphArea(bolt.size, 0.6f);
@@ -79,15 +79,15 @@ static Task<> AnimateBossThunder(Summon& bolt) {
     bolt.HitAllFoes(bolt.size, AttackType::THUNDER);
 }
 
-static Task<> AnimateThunder(Summon& bolt) {
+static Task<> RunThunder(Summon& bolt) {
     if (bolt.HasTreasure(ClearSkyBolt)) bolt.size = 1.6f;
     bolt.soundRequested.Emit("Impact");
     co_await bolt.Wait(0.2);
     if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
 }
 
-static constexpr NamedSummonScript summons[] = {{"VFXThunderPlayerBoss", AnimateBossThunder},
-                                                {"ThunderVFX", AnimateThunder}};
+static constexpr NamedSummonScript summons[] = {{"VFXThunderPlayerBoss", RunBossThunder},
+                                                {"ThunderVFX", RunThunder}};
 
 static float GetThunderDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(ClearSkyBolt) ? 2.7f : 0.8f;

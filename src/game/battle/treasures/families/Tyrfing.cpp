@@ -27,7 +27,7 @@ static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
     hit.target->buffs.Add(BuffNameType::FIRE, std::max(burnStrength, 1), treasures.fighter);
 }
 
-static Task<> AnimateTyrfing(Summon& sword) {
+static Task<> RunTyrfing(Summon& sword) {
     const int level = sword.HasTreasure(ThroneSword)    ? 4
                       : sword.HasTreasure(TripleSword)  ? 3
                       : sword.HasTreasure(GlowingSword) ? 2
@@ -42,7 +42,7 @@ static Task<> AnimateTyrfing(Summon& sword) {
 }
 
 // The PlayerBoss's sword. With the treasure TripleSword it stays and hits several times.
-static Task<> AnimateDevilSword(Summon& sword) {
+static Task<> RunDevilSword(Summon& sword) {
     static constexpr float width = 0.3f, hitInterval = 0.6f;
     const bool hitsRepeatedly = sword.HasTreasure(TripleSword);
     sword.size = sword.HasTreasure(ThroneSword) ? 6 : 4;
@@ -54,9 +54,8 @@ static Task<> AnimateDevilSword(Summon& sword) {
     }
 }
 
-static constexpr NamedSummonScript summons[] = {{"Tyrfing", AnimateTyrfing},
-                                                {"DevilSword", AnimateDevilSword},
-                                                {"DevilSwordShort", AnimateDevilSword}};
+static constexpr NamedSummonScript summons[] = {
+    {"Tyrfing", RunTyrfing}, {"DevilSword", RunDevilSword}, {"DevilSwordShort", RunDevilSword}};
 
 static float GetFallingSwordDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(ThroneSword) ? 1.5f : 0.8f;

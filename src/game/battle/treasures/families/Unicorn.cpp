@@ -1,14 +1,14 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 // A cloud that poisons enemies. With the treasure RoseScent it also heals friends.
-static Task<> AnimatePetCloud(Summon& cloud) {
+static Task<> RunPetCloud(Summon& cloud) {
     static constexpr double growSeconds = 1, poisonInterval = 0.48, healInterval = 2;  // seconds
     const double duration = cloud.ChooseForPlayerOrBoss(2, 8);
     const std::int32_t poison = cloud.HasTreasure(WideRainbow) ? 11 : 8;
     const float width = cloud.HasTreasure(WideRainbow) ? cloud.ChooseForPlayerOrBoss(12, 16)
                                                        : cloud.ChooseForPlayerOrBoss(8, 12);
     double nextPoisonAt = poisonInterval, nextHealAt = cloud.HasTreasure(RoseScent) ? 1 : duration;
-    cloud.soundRequested.Emit("fart" + std::to_string(cloud.petCloudIndex % 3 + 1));
+    cloud.soundRequested.Emit("fart" + std::to_string(cloud.petCloudSoundIndex % 3 + 1));
     for (; cloud.GetAge() < duration; co_await NextFrame(cloud.app.loop)) {
         const float missingGrowth =
             1 - static_cast<float>(std::min(1.0, cloud.GetAge() / growSeconds));
@@ -25,7 +25,7 @@ static Task<> AnimatePetCloud(Summon& cloud) {
     }
 }
 
-static constexpr NamedSummonScript summons[] = {{"UnicornPetCloud", AnimatePetCloud}};
+static constexpr NamedSummonScript summons[] = {{"UnicornPetCloud", RunPetCloud}};
 
 static constexpr TreasureEffect rows[] = {{LightStomach,
                                            {.weapon = 0.1f, .petAttackSpeed = 0.12f},

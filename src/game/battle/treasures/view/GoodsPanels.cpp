@@ -83,13 +83,12 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
 void ShopPanel::Update() {
     const Player* me = app.Get<Fighters>().Me();
     if (!me || me->goods.state.left.empty()) return panel.Close();
-    const std::int32_t pendingPrice = me->goods.GetRequestedTreasureId()
-                                          ? me->goods.GetPrice(me->goods.GetRequestedTreasureId())
-                                          : 0;
+    const std::int32_t pendingPrice =
+        me->goods.GetPendingTreasureId() ? me->goods.GetPrice(me->goods.GetPendingTreasureId()) : 0;
     coinLabel.text = std::to_string(me->attribute.final.coin - pendingPrice);
     for (const ShopItem& item : items) {
         const bool isAvailable = std::ranges::count(me->goods.state.left, item.id) > 0;
-        SetCardAvailable(item.card, isAvailable && me->goods.GetRequestedTreasureId() != item.id);
+        SetCardAvailable(item.card, isAvailable && me->goods.GetPendingTreasureId() != item.id);
         item.priceBackground.color = me->goods.CanAfford(item.id) ? UiKit::yellowDeep : UiKit::red;
         AddOutline(item.priceLabel, item.priceBackground.color);
     }
@@ -116,7 +115,7 @@ void ChestPanel::AddTreasure(std::int32_t newId) {
     const TreasureMeta& treasure = app.Get<Tables>().GetTreasure(treasureId);
     treasureCard = &panel.AddTreasureCard(GetCardContent(treasure), [this, &treasure](Rect& card) {
         Goods* goods = GetMyGoods(app);
-        if (!goods || goods->GetRequestedTreasureId()) return;
+        if (!goods || goods->GetPendingTreasureId()) return;
         PlaySFX(app, "confirm");
         AnimatePictureFlyingToPlayer(app, card, treasure.icon);
         goods->RequestTreasure(treasureId);
@@ -138,7 +137,7 @@ void ChestPanel::Update() {
     if (!goods || !chest || chest->IsEmpty()) return panel.Close();
     if (treasureCard)
         SetCardAvailable(*treasureCard, std::ranges::count(goods->state.left, treasureId) > 0 &&
-                                            !goods->GetRequestedTreasureId());
+                                            !goods->GetPendingTreasureId());
 }
 
 ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)

@@ -11,17 +11,17 @@ public:
     using TableViewCell::TableViewCell;
 
     void UpdateContent(const TreasureMeta* const& treasure) override {
-        if (card) card->object.Destroy();
-        card = rect.AddChild("Cell").Place(39, 10, 2, 0);
-        ShowTreasure(*card, GetCardContent(*treasure));
-        card->onClick = [this, treasure] {
+        if (treasureCard) treasureCard->object.Destroy();
+        treasureCard = rect.AddChild("Cell").Place(39, 10, 2, 0);
+        ShowTreasure(*treasureCard, GetCardContent(*treasure));
+        treasureCard->onClick = [this, treasure] {
             PlaySFX(app, "tap");
             ShowTreasureDescription(app, *treasure);
         };
     }
 
 private:
-    WeakRef<Rect> card;
+    WeakRef<Rect> treasureCard;
 };
 
 }  // namespace

@@ -39,7 +39,7 @@ void TreasuresView::Start() {
 
 void TreasuresView::Update() {
     if (wings) UpdateWings();
-    ScalePets();
+    UpdateSizesOfPets();
     if (!app.loop.clock.IsEveryFifthFrame()) return;
     if (const TreasureVisuals now = ComputeTreasureVisuals(); now != treasureVisuals)
         ApplyTreasureVisuals(now);
@@ -59,7 +59,7 @@ TreasuresView::TreasureVisuals TreasuresView::ComputeTreasureVisuals() const {
         .hasMasks = hasCategory(TreasureCategory::SURROUNDING),
         .hasHalo = ownTreasures.OwnsTreasure(TreasureId::SuitOfHalo),
         .hasWings = ownTreasures.OwnsTreasure(TreasureId::SuitOfWings),
-        .hasShieldBubble = treasures.state.GetTreasureValue(TreasureId::BubbleCloud) != 0,
+        .hasShieldBubble = treasures.state.GetNumberStoredByTreasure(TreasureId::BubbleCloud) != 0,
         .bananaRipeness = ownTreasures.OwnsTreasure(TreasureId::GoldenBanana) ? 4
                           : ownTreasures.OwnsTreasure(TreasureId::BananaPeel) ? 3
                           : ownTreasures.OwnsTreasure(TreasureId::RipeBanana) ? 2
@@ -116,8 +116,8 @@ void TreasuresView::ApplyTreasureVisuals(const TreasureVisuals& newState) {
 // Places the wings on the player's back, higher on a mount. Each critical hit makes them larger.
 void TreasuresView::UpdateWings() {
     static constexpr float approachFactor = 0.15f;  // fraction of the remaining distance per frame
-    const float size =
-        0.6f + 0.1f * static_cast<float>(treasures.state.GetTreasureValue(TreasureId::SuitOfWings));
+    const float size = 0.6f + 0.1f * static_cast<float>(treasures.state.GetNumberStoredByTreasure(
+                                         TreasureId::SuitOfWings));
     const bool isRiding = dressedFigure.figure.offset.y > 0.4f;
     const glm::vec3 targetPosition(0, isRiding ? 1.5f : 0.6f, -0.2f);
     wings->position += approachFactor * (targetPosition - wings->position);
@@ -131,7 +131,7 @@ void TreasuresView::ApplyCostume(const TreasureVisuals& newState) {
 
 // Scales the pets: new ones grow, and all of them shrink and grow with their owner when it changes
 // rooms. The PlayerBoss's pets are smaller, and disappear when the PlayerBoss dies.
-void TreasuresView::ScalePets() {
+void TreasuresView::UpdateSizesOfPets() {
     const float baseScale = treasures.IsBoss() ? 0.8f : 1;
     const float visibleScale =
         baseScale * fighter.transform.scale.x / object.Find<Animator>()->stateMachine.scale;

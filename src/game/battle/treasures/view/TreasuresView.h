@@ -33,7 +33,7 @@ private:
     void ApplyCostume(const TreasureVisuals& newState);
     void UpdateWings();
     void ShowPet(Pet& pet);
-    void ScalePets();
+    void UpdateSizesOfPets();
     void SetBananaRipeness(Pet& banana, int ripeness);
     void ShowShieldBubble(bool isVisible);
 

@@ -21,7 +21,7 @@ class GuildWarDefenceList : public TableView<GuildMember> {
 public:
     using TableView::TableView;
 
-    bool isLeader = false;
+    bool isGuildLeader = false;
     // The members who defend the guild today. Empty unless the list's check marks select the
     // defenders for tomorrow.
     std::vector<std::int32_t> todaysDefenders;
@@ -67,9 +67,10 @@ public:
         stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
                      AttributeIcon(33) + " " + FormatContribution(member.contribution);
         if (std::ranges::count(list.todaysDefenders, member.user) > 0) stats.text += "  今天防守";
-        checkbox.rect.SetVisible(list.isLeader);
+        checkbox.rect.SetVisible(list.isGuildLeader);
         checkbox.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
-        if (list.isLeader) OneClickRx(holder, [this, &list] { list.ToggleDefender(dataIndex); });
+        if (list.isGuildLeader)
+            OneClickRx(holder, [this, &list] { list.ToggleDefender(dataIndex); });
     }
 
 private:
@@ -115,14 +116,14 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefe
       list(holder.AddChild("membersListView").Place(43, 39.5f, 0, 4.5f).Add<GuildWarDefenceList>()),
       title(AddTitle("", 1.25f)) {
     const Data& data = app.Get<Data>();
-    list.isLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));
-    if (!list.isLeader) {
+    list.isGuildLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));
+    if (!list.isGuildLeader) {
         std::erase_if(defence.members, [](const GuildMember& member) { return !member.selected; });
         std::ranges::stable_sort(defence.members, std::greater{}, &GuildMember::score);
     }
     list.tableData = std::move(defence.members);
     list.padding = {ui.Dp(1), 0};
-    if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrowsDefenders(defence.tomorrow);
+    if (list.isGuildLeader && !defence.tomorrow.empty()) ShowTomorrowsDefenders(defence.tomorrow);
     savedDefenderIds = GetSelectedIds();
 }
 
@@ -137,7 +138,7 @@ void AlertGuildPkDefenceEditor::Start() {
     list.UpdateContents();
     holder.AddChild("line").Place(43, 0.12f, 0, 44).Add<Image>("", UiKit::gray);
     AddButton("好", 46.5f).onClick = [this] {
-        if (!list.isLeader) return Dismiss();
+        if (!list.isGuildLeader) return Dismiss();
         if (list.CountSelectedDefenders() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
@@ -176,13 +177,13 @@ Task<> AlertGuildPkDefenceEditor::ConfirmDefenders() {
     if (!response && !refusal) co_return ToastPlayer(app, noNetworkText);
     if (refusal) ToastPlayer(app, refusal);
     if (!newDefence.data.tomorrow.empty()) ToastPlayer(app, "明天生效");
-    if (refusal) ShowGuildWarDefence(app);
+    if (refusal) ShowGuildDefenders(app);
     Dismiss();
 }
 
 }  // namespace
 
-void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence) {
+void ShowGuildDefenders(App& app, GuildPkDefenceResponse defence) {
     Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(defence));
 }
 
@@ -190,11 +191,11 @@ static Task<> LoadAndShowDefence(App& app) {
     auto defence =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GuildPkDefenceGetRequest>());
     if (defence)
-        ShowGuildWarDefence(app, std::move(defence.data));
+        ShowGuildDefenders(app, std::move(defence.data));
     else if (defence.message == "NoEnoughMembers")
         app.Get<MessageDisplay>().Alert("公会成员不足……");
     else
         ToastPlayer(app, noNetworkText);
 }
 
-void ShowGuildWarDefence(App& app) { RunInScene(app, LoadAndShowDefence(app)); }
+void ShowGuildDefenders(App& app) { RunInScene(app, LoadAndShowDefence(app)); }

@@ -6,7 +6,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/guild/view/GuildDetailScreen.h"
 
-void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
+void ShowGuildRow(SeasonLeaderboardCard& card, const Guild4Pk& guild) {
     card.Show({guild.rank, guild.image, guild.name, guild.cardValid, guild.score});
     card.onClick = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
 }
@@ -19,11 +19,11 @@ class GuildWarRankRow : public TableViewCell<Guild4Pk> {
 public:
     explicit GuildWarRankRow(Object& object)
         : TableViewCell(object),
-          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
+          card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<SeasonLeaderboardCard>()) {}
     void UpdateContent(const Guild4Pk& guild) override { ShowGuildRow(card, guild); }
 
 private:
-    ScoreCard& card;
+    SeasonLeaderboardCard& card;
 };
 
 }  // namespace

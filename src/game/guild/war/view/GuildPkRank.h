@@ -6,7 +6,7 @@
 #include "game/ui/view/UiKit.h"
 
 // Fills a row in the ranking of the guild war. A tap opens the guild.
-void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
+void ShowGuildRow(SeasonLeaderboardCard& card, const Guild4Pk& guild);
 
 // The ranking of all guilds, or of those close to the player's own. Loads page by page.
 class GuildWarRankList : public TableView<Guild4Pk> {

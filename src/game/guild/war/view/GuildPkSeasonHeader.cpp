@@ -34,7 +34,7 @@ static void ShowWarRewards(App& app) {
 // In the guild war, a boss that copies the player's equipment defends the guild. Opens the editor
 // for the treasures that give this boss its powers. If the set is not complete yet, the editor
 // starts with the treasures for ranked duels.
-static Task<> EditWarBossTreasures(App& app) {
+static Task<> ChooseTreasuresForDefendingBoss(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
     if (!saved) co_return ToastPlayer(app, noNetworkText);
@@ -50,7 +50,7 @@ static Task<> EditWarBossTreasures(App& app) {
 static void ShowWarPreparationMenu(App& app) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"首领装备", [&app] { ChooseLoadout(app, ItemSchemeType::GuildWar); }},
-        {"首领强化", [&app] { RunInScene(app, EditWarBossTreasures(app)); }}};
+        {"首领强化", [&app] { RunInScene(app, ChooseTreasuresForDefendingBoss(app)); }}};
 }
 
 float GuildPkSeasonHeader::GetHeight(GuildPkState state) { return HasOpponent(state) ? 29.5f : 17; }
@@ -69,7 +69,7 @@ GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
         OneClickRx(progress, [this] { ShowReport(app); });
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowWarRewards(app); });
-    AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildWarDefence(app); });
+    AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildDefenders(app); });
     AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { ShowWarPreparationMenu(app); });
     AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });
 }

@@ -92,7 +92,7 @@ public:
 private:
     bool IsWarPausedForNight() const;
     bool IsResultPending() const;
-    Task<> Reload();
+    Task<> ReloadWarSeason();
     void ShowWarSeason();
     void ShowAttackButton();
     void ConfirmWarAttack();
@@ -119,7 +119,7 @@ void GuildWarSeasonScreen::Start() {
     war.seasonUpdated.Listen(*this, [this] { ShowWarSeason(); });
     auto& account = app.Get<Data>().account;
     account.Watch(*this, &StructMe::timestamp, [this, day = account.Get().timestamp](auto now) {
-        if (now != day) app.loop.Run(*this, Reload());
+        if (now != day) app.loop.Run(*this, ReloadWarSeason());
     });
     CloseOnGuildExit(*this);
 }
@@ -143,10 +143,10 @@ void GuildWarSeasonScreen::Update() {
     if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsWarPausedForNight())
         return;
     wasNightAtLastCheck = !wasNightAtLastCheck;
-    if (wasNightAtLastCheck) app.loop.Run(*this, Reload());
+    if (wasNightAtLastCheck) app.loop.Run(*this, ReloadWarSeason());
 }
 
-Task<> GuildWarSeasonScreen::Reload() {
+Task<> GuildWarSeasonScreen::ReloadWarSeason() {
     constexpr double retryDelay = 5, resultPollDelay = 15;
     while (true) {
         const Response<> response = co_await war.GetGuildPkSeasonInfoAsync();
@@ -173,7 +173,7 @@ void GuildWarSeasonScreen::ShowWarSeason() {
     const SeasonLeaderboards boards = AddSeasonLeaderboards(holder, height + 2);
     boards.groupLeaderboardRect.Add<GuildWarRankList>(war.season.rankInfos);
     boards.allLeaderboardRect.Add<GuildWarRankList>(std::vector<Guild4Pk>());
-    ShowGuildRow(boards.myRowRect.Add<ScoreCard>(), war.GetMyGuild4Pk());
+    ShowGuildRow(boards.myRowRect.Add<SeasonLeaderboardCard>(), war.GetMyGuild4Pk());
 }
 
 void GuildWarSeasonScreen::ShowAttackButton() {

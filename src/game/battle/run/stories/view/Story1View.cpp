@@ -49,7 +49,7 @@ void Story1View::Start() {
     // Wait until the player's model has been loaded.
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.FindPlayerModel(); });
-        view.ShowBubblesForFirstHitAndTreasure();
+        view.ShowSpeechBubblesAtFirstHitAndTreasure();
         view.story.storyAct.Watch(view,
                                   [&view](Story1::Act storyAct) { view.ShowStoryAct(storyAct); });
     }(*this));
@@ -312,7 +312,7 @@ void Story1View::TiltCamera(bool isDown) {
 
 // --- speech bubbles after the player's first hit and first treasure
 
-void Story1View::ShowBubblesForFirstHitAndTreasure() {
+void Story1View::ShowSpeechBubblesAtFirstHitAndTreasure() {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
         if (!hit.attacker.IsPlayer() || std::exchange(hasHitEnemy, true)) return;
         ShowTalkBubble(hit.defender, "哈哈哈，好痒！");

@@ -37,7 +37,7 @@ private:
     void UpdateCameraTilt();
     void TiltCamera(bool isDown);
 
-    void ShowBubblesForFirstHitAndTreasure();
+    void ShowSpeechBubblesAtFirstHitAndTreasure();
 
     Object* FindCat() const;
     ModelRenderer* FindPlayerModel() const;
