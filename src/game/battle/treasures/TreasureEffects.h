@@ -29,10 +29,10 @@ enum class TriggerOrder { First, Default, Late, Last };  // order of effects wit
 //     extern constinit const TreasureFamily FireFamily = {rows};
 //
 // A PlayerBoss, the enemy with the equipment of a recorded player, uses the same treasures with
-// other numbers: a second bonus in the row, or holder.ChooseForPlayerOrBoss(players, boss) in a
+// other numbers: a second bonus in the row, or treasures.ChooseForPlayerOrBoss(players, boss) in a
 // function.
 struct TreasureEffect {
-    using Handler = void (*)(Treasures& holder, TriggerContext& moment);
+    using Handler = void (*)(Treasures& treasures, TriggerContext& moment);
     constexpr TreasureEffect(std::int32_t id, TreasureTrigger trigger, Handler handler,
                              OwnerFilter ownerFilter = OwnerFilter::All,
                              TriggerOrder order = TriggerOrder::Default)
@@ -65,7 +65,7 @@ struct NamedSummonScript {  // what a summon does, such as an egg or a wave
 // PlayerBoss has separate attack types for these attacks, which use the same row.
 struct DamageMultiplier {
     AttackType type;
-    float (*getDamageMultiplier)(const Treasures& holder);
+    float (*getDamageMultiplier)(const Treasures& treasures);
 };
 
 struct TreasureFamily {                    // treasures that belong together, with their effects
