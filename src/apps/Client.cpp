@@ -5,7 +5,7 @@
 #include "engine/screen/canvas/ScriptRunner.h"
 #include "game/battle/commands/Commands.h"
 #include "game/devtools/view/InputConsole.h"
-#include "game/devtools/view/KitGallery.h"
+#include "game/devtools/view/UIGallery.h"
 #endif
 
 #if !FOR_PLAYERS

@@ -9,7 +9,7 @@
 #include "bench/HeadlessClient.h"
 #include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
-#include "game/devtools/view/KitGallery.h"
+#include "game/devtools/view/UIGallery.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/ui/view/UiKit.h"
 

@@ -9,7 +9,7 @@
 #include "game/data/Progress.h"
 #include "game/guild/GuildService.h"
 #include "game/home/LevelUnlocks.h"
-#include "game/home/LookScores.h"
+#include "game/home/LookScoreService.h"
 #include "game/home/Offers.h"
 #include "game/ui/HtmlToText.h"
 #include "game/ui/WebLinks.h"

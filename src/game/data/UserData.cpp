@@ -1,7 +1,7 @@
 #include "game/data/UserData.h"
 
 #include "game/data/Data.h"
-#include "game/data/HeldRecords.h"
+#include "game/data/FightAndItemRecords.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/HeldRecords.h"
+#include "game/data/FightAndItemRecords.h"
 
 struct GuildResponse {
     Guild guild;

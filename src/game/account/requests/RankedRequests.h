@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
+#include "game/data/FightAndItemRecords.h"
 #include "game/data/GuildWar.h"
-#include "game/data/HeldRecords.h"
 #include "game/data/SeasonalRank.h"
 
 // Requests for the guild war, the seasonal rank, and fights against bosses that have the equipment

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/HeldRecords.h"
+#include "game/data/FightAndItemRecords.h"
 #include "game/data/Promotion.h"
 
 struct BuyRequest {  // buys and opens a star chest, or opens one that the player has won

@@ -3,7 +3,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildDetailView.h"
-#include "game/guild/view/GuildsList.h"
+#include "game/guild/view/GuildsListView.h"
 #include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"

@@ -12,7 +12,7 @@
 #include "game/data/GameDay.h"
 #include "game/equipment/view/Me.h"
 #include "game/home/DailyRefresh.h"
-#include "game/home/LookScores.h"
+#include "game/home/LookScoreService.h"
 #include "game/home/view/HomeEntry.h"
 #include "game/home/view/OnlineVisible.h"
 #include "game/home/view/ProfileBadgeUpdater.h"

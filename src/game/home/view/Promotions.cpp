@@ -2,7 +2,7 @@
 #include "game/account/Account.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/achievements/Achievements.h"
-#include "game/data/HeldRecords.h"
+#include "game/data/FightAndItemRecords.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"

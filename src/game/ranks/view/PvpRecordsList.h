@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
-#include "game/data/HeldRecords.h"
+#include "game/data/FightAndItemRecords.h"
 #include "game/data/ItemScheme.h"
 #include "game/ui/view/UiKit.h"
 

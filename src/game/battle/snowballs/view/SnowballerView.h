@@ -1,5 +1,5 @@
 #pragma once
-#include "game/battle/snowballs/view/SnowballThings.h"
+#include "game/battle/snowballs/view/SnowballObjectViews.h"
 
 struct ClipEvent;
 

@@ -1,4 +1,4 @@
-#include "game/battle/snowballs/view/SnowballThings.h"
+#include "game/battle/snowballs/view/SnowballObjectViews.h"
 
 #include <numbers>
 

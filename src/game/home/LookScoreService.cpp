@@ -1,4 +1,4 @@
-#include "game/home/LookScores.h"
+#include "game/home/LookScoreService.h"
 
 #include "game/account/Account.h"
 #include "game/account/Api.h"

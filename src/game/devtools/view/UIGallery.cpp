@@ -1,4 +1,4 @@
-#include "game/devtools/view/KitGallery.h"
+#include "game/devtools/view/UIGallery.h"
 
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/canvas/GridLayout.h"

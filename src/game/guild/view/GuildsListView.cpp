@@ -1,4 +1,4 @@
-#include "game/guild/view/GuildsList.h"
+#include "game/guild/view/GuildsListView.h"
 
 #include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
