@@ -154,9 +154,12 @@ static Reply<InviteAcceptModel> InviteApproved(GameServer& server, const PlayerR
 static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
                                     const InviteReadyRequest&) {
     Matchmaker::Player& player = server.matchmaker[me.Id()];
-    if (player.state == MatchmakingState::InBattle)
+    // A report that was sent before the player entered the battle can arrive later.
+    const bool isOutdated = player.enterRequest.IsLaterInSession(server.requestId);
+    if (player.state == MatchmakingState::InBattle && !isOutdated) {
         SendCompanionNotice(server, me.Id(), NoticeKey::inviteReady);
-    server.matchmaker.Apply(player, matchmaking::reportAtHome);
+        server.matchmaker.Apply(player, matchmaking::reportAtHome);
+    }
     return DescribeTeam(server, me);
 }
 

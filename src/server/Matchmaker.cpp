@@ -18,7 +18,10 @@ void Matchmaker::Apply(Player& player, const MatchmakingEvent& event) {
     if (!next) return;
     if (next == Idle) EndSearch(player);
     player.state = *next;
-    if (next == InBattle) std::erase(searching, &player);
+    if (next == InBattle) {
+        std::erase(searching, &player);
+        player.enterRequest = server.requestId;
+    }
     if (next == Searching) server.Defer([this, &player] { FindBattles({&player}); });
 }
 

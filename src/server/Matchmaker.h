@@ -34,6 +34,7 @@ public:
         Search search{};               // empty when idle, and in a battle without other players
         std::int64_t polledAt = 0;     // when the phone last asked for the state of the search
         std::int64_t matchableAt = 0;  // earliest time of the next match
+        RequestId enterRequest{};      // the request with which the player entered the battle
     };
     Player& operator[](std::int32_t id);
 

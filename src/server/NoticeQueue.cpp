@@ -80,10 +80,11 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
     // accepted, whatever its token is.
     const auto [tokenEntry, isFirst] = chatTokens.try_emplace(player, request.token);
     if (tokenEntry->second != request.token) return sendReply(signedInElsewhere);
-    // Without a connection the player has missed notices, so make the client reload the account and
-    // the team.
-    const bool wasAway = !isFirst && !noticeListeners.contains(player);
-    if (wasAway) {
+    // The player has missed notices, without a connection or because the server has restarted. So
+    // make the client reload the account and the team.
+    const bool hasMissedNotices =
+        isFirst ? request.lastHeard > 0 : !noticeListeners.contains(player);
+    if (hasMissedNotices) {
         QueueNotice(player, {.key = NoticeKey::accountChanged});
         SendCompanionNotice(server, player, NoticeKey::inviteReady);
     }

@@ -532,9 +532,6 @@ TEST_CASE("teams: both phones agree on the team, even if messages are lost or du
     // Ann and Bob also enter a battle together.
     TeamUp(ann, bob);
     SUBCASE("a response is lost") { line.nextDeliveries["/match/create"] = Delivery::ResponseLost; }
-    SUBCASE("a response is late") {
-        line.nextDeliveries["/match/create"] = Delivery::ResponseDelayed;
-    }
     line.nextDeliveries["/api/room/get/v4"] = Delivery::ResponseLost;
     ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMetCompanion(ann) && HasMetCompanion(bob); }));

@@ -46,7 +46,10 @@ Task<bool> InviteService::InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode
 Task<bool> InviteService::SendInvitation(std::int32_t user, std::int32_t guild,
                                          TeamPlayMode playMode) {
     const Response<InviteCreateModel> created = co_await api.InviteCreate(false);
-    if (!created) co_return false;
+    if (!created) {
+        ReloadTeamSoon();  // the player may already be in a team without knowing it
+        co_return false;
+    }
     const CustomElem invitation{NoticeKey::invite, std::to_string(created.data.id),
                                 TextOf(playMode)};
     Response<> sent;
@@ -109,7 +112,11 @@ Task<> InviteService::PollTeam() {
         const Response<TeamModel> response =
             co_await api.Call<InviteReadyRequest>(team.Get().isP1, GetInviteId());
         if (nextPollAt != Api::never) continue;  // the team has changed since the request
-        if (response && std::to_string(response.data.id) != endedTeam)
+        const bool hasEnded = response && std::to_string(response.data.id) == endedTeam;
+        // The game server may not know that the player has left, for example if the phone had no
+        // connection when they signed out.
+        if (hasEnded) api.InviteQuit(response.data.isP1, endedTeam);
+        if (response && !hasEnded)
             ApplyTeam(response.data);
         else if (IsFinalResponse(response))
             OnTeamEnded();

@@ -34,6 +34,10 @@ struct RequestId {
     // The last six digits of a request ID are random, and the same for all requests until the app
     // is closed.
     static constexpr int sessionFactor = 1'000'000;
+    // Returns whether this request was sent after `earlier`, by the same running app.
+    bool IsLaterInSession(RequestId earlier) const {
+        return deed > earlier.deed && (deed - earlier.deed) % sessionFactor == 0;
+    }
 };
 // Status code of a repeated response: the game server has already executed this request ID.
 inline constexpr std::int32_t alreadyDoneCode = 409;
