@@ -8,7 +8,7 @@ enum class MatchmakingState {
     Created,    // has a search, but the phone may not know it yet
     Searching,  // waits for a stranger, or for the friend in the player's team
     Matched,    // a battle was found, but the phone does not know it yet
-    Notified,   // the phone knows the battle, and enters it
+    Notified,   // the phone knows the battle; it enters it once the companion's phone knows it, too
     InBattle    // until the phone reports that the player is at home
 };
 
@@ -23,12 +23,15 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 // match ends, too: a friend becomes Idle (friendLeft), and a stranger searches on (strangerLeft).
 // But once both phones know the battle, the match is final. From then on, neither player can cancel
 // it, and both can enter the battle. If one of them does not come, the other plays without them.
+// The table does not show this: before a request is applied to it, the server checks whether the
+// match is final (Matchmaker::IsMatchFinal).
 //
-// Phones ask for the state of the search once a second, until they enter the battle. If a phone
-// stops, for example because the app was closed, its player is treated as if they had cancelled:
-// see silenceTimeout. If the app is opened again sooner, it leaves the player's team, which ends a
-// search with a friend (friendLeft). A search for a stranger does no harm until it times out: the
-// player can start a new one at once.
+// The phone of every player who searches, or has found a battle, asks for the state of the search
+// once a second, until the player enters the battle or the search ends. If a phone stops, for
+// example because the app was closed, its player is treated as if they had cancelled: see
+// silenceTimeout. If the player opens the app again sooner, the app leaves the team, which ends a
+// search with a friend (friendLeft). A search for a stranger continues until it times out or the
+// player starts a new one.
 //
 // Example: a battle was found for the friends Ann and Bob. Bob's phone knows it and asks whether he
 // can enter. At this moment, Ann closes the app.
@@ -70,7 +73,9 @@ inline constexpr Event strangerLeft{same,      same,      same,      Searching, 
 // The friend has ended the search for both players, or one of them has left the team.
 inline constexpr Event friendLeft  {same,      Idle,      Idle,      Idle,      Idle,      same};
 
-// Seconds without /match/ticket after which stopSearch happens to the player.
+// Seconds without /match/ticket after which stopSearch happens to the player; 0 if it never does. A
+// phone that enters a battle does not ask any more, so it gets the time that this can take. A
+// companion who waits for a phone in the state Matched must not wait long.
 inline constexpr int silenceTimeout[]
                                    {0,         15,        10,        8,         25,        0};
 // clang-format on
