@@ -107,12 +107,13 @@ void Matchmaker::FindBattles(const std::vector<Player*>& candidates) try {
         }
     }
 } catch (const Database::Error& fault) {
-    server.LogDatabaseError(fault);  // they continue to search
+    server.LogDatabaseError(fault);  // players without a battle continue to search
     server.Rollback();
 }
 
-// Battles need much computing power, so a client that requests many gets them no faster than anyone
-// could play them. Players whose phone is silent must wait: the app may be closed.
+// Returns whether a battle can be opened for the player now. Battles need much computing power, so
+// each player must wait some seconds between two matches. Players whose phone has stopped polling
+// get no battle, because their app may be closed.
 bool Matchmaker::CanBeMatched(const Player& player) const {
     constexpr int pollTimeout = 3;  // seconds
     const std::int64_t now = server.clock.MonotonicSeconds();
@@ -124,7 +125,9 @@ bool Matchmaker::CanBeMatched(const Player& player) const {
 // seconds, any level will do. The battle is made for the average level, but a hard battle is better
 // than a long wait.
 Player* Matchmaker::FindStranger(const Player& player) {
-    constexpr std::int64_t maxDistance = 3, growthPerSecond = 6;  // levels
+    // The allowed difference between the levels of two players, and how much it grows for each
+    // second that both have waited.
+    constexpr std::int64_t maxDistance = 3, growthPerSecond = 6;
     const std::int64_t now = server.clock.MonotonicSeconds();
     const Search& mine = player.search;
     const auto distanceTo = [&](const Search& other) { return std::abs(other.level - mine.level); };

@@ -23,7 +23,8 @@ public:
         std::int32_t level = 0;      // of the player who has started the search
         std::int32_t battle = 0;     // number of the battle that was found; 0 if none
         std::int64_t startedAt = 0;
-        int timesAbandoned = 0;  // how often strangers have left after the match
+        // How often the player was matched with a stranger who then left before the battle.
+        int timesAbandoned = 0;
     };
 
     // What the game server knows about a player outside of their account. All times come from

@@ -95,8 +95,9 @@ TEST_CASE(
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.Restart();
     REQUIRE(test.TryToOrder(test.largeProduct));
-    test.Respond(cancelled);  // refers to the first order, whose page was replaced by the second
-    test.VisitPaymentApp();   // Ann pays the second order
+    // The payment app now shows the second order. It reports that the first one was cancelled.
+    test.Respond(cancelled);
+    test.VisitPaymentApp();  // Ann pays the second order
     CHECK(!test.TryToOrder(test.largeProduct));
     test.world.ReportPayment(test.orderNumbers[1]);
     test.Play(70);

@@ -126,7 +126,8 @@ struct RandomChats : SimulatedServer {
         } else if (choice < 18) {
             phone.conversationList->LoadMore();
         } else if (choice == 18) {
-            phone.conversationList.emplace(phone.app);  // as after a battle
+            // The list is created anew, as when the player comes home from a battle.
+            phone.conversationList.emplace(phone.app);
         } else if (RandomInt(2)) {
             me.phone.reset();
             me.writtenMessages.clear();

@@ -7,10 +7,13 @@
 #include "game/store/PendingOrders.h"
 #include "game/store/Products.h"
 
-// Known faults, which do not fail the test. Remove a line after fixing its fault.
+// Known faults, which do not fail the test: players read these toasts although their connection is
+// good. The comments say when. Remove a line after fixing its fault.
 static constexpr const char* knownFaults[] = {
-    "reads on a good connection: 匹配失败了……",              // the friend has closed the app
-    "reads on a good connection: 好友加入遇到了一些问题……",  // the friend searches for strangers
+    // when the friend has closed the app
+    "reads on a good connection: 匹配失败了……",
+    // when the friend searches for strangers
+    "reads on a good connection: 好友加入遇到了一些问题……",
 };
 
 RandomEvening::RandomEvening(int seed, bool isVerbose)
@@ -117,8 +120,9 @@ void RandomEvening::CheckShownValues(RandomPlayer& me) {
     CheckDuration(me, "searches with a friend",
                   isFound || (search && search->IsMatchmaking() && phone.invites.HasPaired()), 90);
 
-    // A number on the screen must not change and then return to its old value. The exception: after
-    // a payment, a chest may turn out to be free.
+    // A number on the screen must not change and then return to its old value. The exception: a
+    // payment may have brought free chests. If the phone does not know that yet, it subtracts the
+    // price of a chest, until the game server reports that the chest was free.
     if (!phone.data.me) return;
     const bool hasPaid = !LoadPendingOrdersOf(phone.storage, std::to_string(me.id)).empty() ||
                          (!me.payments.empty() && Now() < me.payments.back().serverNotifiedAt + 60);
@@ -199,8 +203,8 @@ void RandomEvening::CheckFinalState(RandomPlayer& me) {
     if (!differences.empty()) AddFault(me.name + " has an outdated account:" + differences);
     me.otherPhone.reset();
     TestPlayer self(world, me.name, KeepInitialProfile{});
-    // Products are granted when one of the player's phones starts the app again. The phone that has
-    // ordered them shows the purchase.
+    // The player gets a paid product when the app starts again on either phone. But only the phone
+    // that has ordered it shows the purchase. So the other phone may still have pending orders.
     Storage otherStorage(me.otherPhoneFolder->path, phone.app.log);
     std::map<const IapProduct*, int> granted;
     for (const RandomPlayer::Payment& payment : me.payments) {

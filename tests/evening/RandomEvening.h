@@ -9,7 +9,7 @@ struct RewardGoal {
     const char* name;
     int maxAchievedCount;                    // how often a player can get it in an evening
     int itemCount;                           // number of items in a chest; 0 if this is not a chest
-    int (*count)(const StructMe&);           // how often the player has got it
+    int (*count)(const StructMe&);           // how often the player has got the reward
     Task<bool> (*tryToAchieve)(TestPhone&);  // returns false if the attempt has failed
 };
 extern const std::vector<RewardGoal> goals;
@@ -19,7 +19,7 @@ struct RandomPlayer {
     RandomPlayer(RandomEvening& evening, const std::string& name);
     void OpenApp();
     void ViewNewItems();
-    void CloseApp();  // closes the app, or leaves it open and changes to the other phone
+    void CloseApp();  // stops using this phone: closes the app, or takes the other phone
     bool IsInBattle() const { return phone && phone->IsInBattle(); }
     bool HasCompanion() const;  // whether another player is in the same battle
 
@@ -53,8 +53,9 @@ struct RandomPlayer {
     struct Payment {
         const IapProduct* product;
         std::string order;
-        double serverNotifiedAt;    // when the game server is notified
-        bool isServerNotifiedLate;  // the player may then order the product again
+        double serverNotifiedAt;  // when the game server learns that the order was paid
+        // Whether that takes so long that the game lets the player order the product again.
+        bool isServerNotifiedLate;
         // Storage of the phone on which the product was ordered.
         std::shared_ptr<const TestFolder> phoneFolder;
     };
@@ -113,8 +114,8 @@ struct RandomEvening : SimulatedServer {
     const bool isVerbose;  // also log all requests and responses
     bool endsGameDay = false;
     double serverRestartedAt = -60;  // when the game server was last restarted
-    std::multimap<double, std::string>
-        payments;  // orders, by the time when the game server is notified
+    // Numbers of paid orders. The key is the time at which the game server learns of the payment.
+    std::multimap<double, std::string> payments;
     std::list<RandomPlayer> players;
     std::string log, foundFaults;
 };

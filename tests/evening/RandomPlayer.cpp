@@ -110,7 +110,7 @@ void RandomPlayer::CloseApp() {
         phone.reset();
     } else {
         evening.Log(name + " takes the other phone");
-        // The player does not see what the first phone shows from now on.
+        // The phone that the player puts away may still show purchases, which the player misses.
         mayHaveMissedNews |= !LoadPendingOrdersOf(phone->storage, std::to_string(id)).empty();
         phone->tasks.clear();
         otherPhone.reset();
@@ -146,8 +146,9 @@ Task<> RandomPlayer::PlayGame() {
 Task<> RandomPlayer::PursueGoal() {
     TestPhone& me = *phone;
     const auto attempt = [](RandomPlayer* self) -> Task<bool> {
-        // If the player was told that an earlier attempt has succeeded, or can see the contents of
-        // a chest, they wait until the account is up to date.
+        // An earlier attempt may have succeeded without a response: a toast has said so, or the
+        // screen shows new items. The player then waits until the account is up to date, to see
+        // whether another attempt is necessary.
         TestPhone& me = *self->phone;
         if (!me.data.me) co_return false;  // signed out by the other phone
         const std::span toasts(me.shownMessages.toasts);
@@ -189,7 +190,8 @@ Task<> RandomPlayer::BuyProduct() {
 
 // The payment app's response may be late, arrive twice or never.
 Task<> RandomPlayer::SimulatePayment(std::string order, int responseId) {
-    constexpr int failed = -1, cancelled = -2, paid = 0, none = 1;  // responses
+    // Responses of the payment app; `none` means that it does not respond.
+    constexpr int failed = -1, cancelled = -2, paid = 0, none = 1;
     TestPhone& me = *phone;
     Loop& loop = me.app.loop;
     const int orderIndex = ++orderCount;
@@ -265,7 +267,8 @@ Task<> RandomPlayer::FinishBattle() {
     me.scenes.GoScene(LoadType::MAIN);
     co_await Until(me.app.loop, [&me] { return me.scenes.IsHome(); });
     if (!me.data.me) co_return;  // signed out in the meantime
-    me.account.RequestReload();  // also sends the result of a duel
+    // This also reloads the player's rank. Before that, the client sends the result of a duel.
+    me.account.RequestReload();
     me.payService.ShowNewPurchases();
 }
 
@@ -273,8 +276,8 @@ Task<> RandomPlayer::FinishBattle() {
 
 namespace {
 
-// What a random player knows before choosing an activity, and the other player for activities that
-// need two.
+// The situation in which a random player chooses the next activity. `other` is the partner for
+// activities that need two players.
 struct PlayerSituation {
     RandomPlayer &me, &other;
     TestPhone& phone = *me.phone;

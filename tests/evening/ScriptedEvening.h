@@ -45,8 +45,8 @@ struct ScriptedEvening : TwoPhones {
 
     // --- steps of the evening; they throw an exception if they take too long
 
-    // Repeats an action until it succeeds. While the phone is offline, the evening continues with
-    // the next step.
+    // Repeats an action until it succeeds, and waits for that. If the phone is offline, the evening
+    // continues with the next step, while the phone keeps repeating the action.
     template <class Tap>
     void RepeatUntilDone(TestPhone& who, Tap tap, std::function<bool()> isDone = {},
                          int line = __builtin_LINE()) {

@@ -118,7 +118,8 @@ void ScriptedEvening::Play() {
     bob.im.SetConversationAsRead(GenConversationIDForSingle(annId, bobId), 3);
     WaitForBoth([&] { return unread() == 0; });
 
-    // The friends form a team and play a battle. Then they search for strangers and meet again.
+    // The friends form a team and play a battle. Then they leave the team, search for strangers,
+    // and are matched with each other.
     RepeatUntilDone(ann, [&] { return ann.invites.InviteCreate(bobId, TeamPlayMode::PVE); });
     WaitForBoth([&] { return bob.invites.pendingInvitation.Get().has_value(); });
     const Invitation invitation = *bob.invites.pendingInvitation.Get();
@@ -135,7 +136,7 @@ void ScriptedEvening::Play() {
     WaitForBoth([&] { return !bob.invites.HasPaired(); });
     PlayBattle([](TestPhone& who) { who.matchmaking->SingleAsync(); });
 
-    // Ann fights a ranked duel against Bob's boss.
+    // Ann fights a ranked duel: her opponent is a boss that copies Bob.
     RepeatUntilDone(ann, [&] { return ann.season.LoadMySeasonalRank(); });
     RepeatUntilDone(ann, [&] { return ann.season.FindOpponents(); });
     WaitForBoth();

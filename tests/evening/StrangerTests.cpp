@@ -28,10 +28,11 @@ struct MatchLeaver : SoloSearcher {
 
     bool CanSearch() const { return ticket.empty() && FakeSystem::now >= searchAt; }
     void ContinueSearch() {
-        constexpr double leaveDelay = 0.8, betweenMatches = 5;  // seconds
+        constexpr double leaveDelay = 0.8;    // seconds from the match until this player cancels it
+        constexpr double betweenMatches = 5;  // seconds from then until the next search
         if (ticket.empty()) return;
-        // A player without a match cancels and searches again, because new searches are matched at
-        // once.
+        // A search is matched at once when it starts, or has to wait. So a player who has no match
+        // yet cancels the search and starts a new one.
         if (!neverPolls && !IsMatched()) return Leave();
         if (matchedAt == 0) matchedAt = FakeSystem::now;
         if (FakeSystem::now < matchedAt + leaveDelay) return;
@@ -47,8 +48,8 @@ struct MatchLeaver : SoloSearcher {
 }  // namespace
 
 TEST_CASE("match: two players soon enter a battle, even if twelve others cancel every match") {
-    // Whether the levels of the two players differ so much that only one of them can be matched
-    // with the twelve.
+    // Whether Bob's level is so much higher than all others that the twelve can at first only be
+    // matched with Ann.
     bool areFarApart = false;
     SUBCASE("players of the same level") {}
     SUBCASE("players of very different levels") { areFarApart = true; }

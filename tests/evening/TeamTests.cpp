@@ -6,7 +6,8 @@
 
 namespace {
 
-// Two friends at home. Their clients get no response when a message is lost.
+// Two friends at home. If a message is lost, their clients do not get an error at once, but wait
+// until the request times out.
 struct TwoFriends : TwoPhones {
     TwoFriends() {
         for (TestPhone* who : {&ann, &bob}) {
@@ -160,8 +161,9 @@ TEST_CASE_FIXTURE(TwoFriends, "teams: a player is told that a former friend has 
     TestPlayer(world, "ann", KeepInitialProfile{}).SendRequest(DislikeRequest{bob.GetUserId()});
     TeamUp();
     Play(1);
-    ann.app.Get<GSubjects>().relation.Set(
-        bob.GetUserId(), RelationshipType::LIKEME);  // as if Ann had visited Bob's profile
+    // Ann does not like Bob any more, but he still likes her. Her phone would load this when she
+    // opens his profile.
+    ann.app.Get<GSubjects>().relation.Set(bob.GetUserId(), RelationshipType::LIKEME);
     bob.invites.InviteQuit();
     Play(5);
     CHECK(std::ranges::count(ann.shownMessages.toasts, "好友离开了小队……") == 1);
@@ -209,7 +211,7 @@ TEST_CASE_FIXTURE(
         Play(1);
         CHECK(!ann.matchmaking->IsMatchmaking());
         bob.connection.MakeReliable();
-        Play(20);  // the friend's phone does not react to the cancelled battle
+        Play(20);  // the friend's phone must not show anything about the cancelled battle
         CHECK(bob.shownMessages.toasts == toasts);
     }
     SUBCASE("after the player's connection was lost") {
@@ -276,7 +278,8 @@ TEST_CASE_FIXTURE(
     "search: a player who searches for strangers follows a friend who starts a battle for both") {
     ann.matchmaking->SingleAsync();
     Invite();
-    // Ann's phone learns of the team only after the server has added her to the friend's search.
+    // Whether Ann's phone can learn that she is in a team. At first it cannot: before that, the
+    // game server must have added her to the friend's search.
     bool knowsTeam = false;
     ann.connection.chooseDelivery = [&](const std::string& path) {
         const bool isLost =
@@ -305,7 +308,7 @@ TEST_CASE_FIXTURE(TwoFriends, "teams: the friend closes the app while the player
         return matchmaker[friendId].state ==
                (knowsBattle ? MatchmakingState::Notified : MatchmakingState::Matched);
     }));
-    TwoPhones::Restart(ann);  // she does not sign in again
+    TwoPhones::Restart(ann);  // the app starts again, but Ann does not sign in
     if (knowsBattle) {
         CHECK(PlayUntil([&] { return !bob.matchmaking; }));
         return;

@@ -88,8 +88,8 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         (void)co_await work;
         co_return condition();
     }
-    // Waits until the condition is true and confirmed by the game server. Returns false if a toast
-    // has reported a failure instead.
+    // Waits until the condition is true and the account is the same as on the game server. Returns
+    // false if a toast appears before that, because the action has failed.
     Task<bool> WaitUntilShown(std::function<bool()> condition) {
         const std::size_t shown = shownMessages.toasts.size();
         const auto isConfirmed = [&] { return account.IsSynced() && condition(); };

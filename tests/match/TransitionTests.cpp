@@ -49,7 +49,8 @@ struct MatchFixture {
     World& world;
     const bool isTeam;
     static inline int createdMatchCount = 0;
-    // Other matches use other versions, so that their players are never matched with these.
+    // Version of the players' apps. It is different in each fixture, because only players with the
+    // same version are matched: so Ann and Bob never meet players of another fixture.
     const int version = ++createdMatchCount;
     TestPlayer ann, bob;
     std::string ticket, roomId;
@@ -59,7 +60,7 @@ struct TransitionCase {
     const char* request;
     void (*sendRequest)(MatchFixture&);
     std::array<State, 6> ann;  // Ann's state after the request, for each state before it
-    // Bob's state after the request, for each state of Ann from Matched on.
+    // Bob's state after the request, if Ann was Matched, Notified or InBattle before it.
     std::array<State, 3> bob;
 };
 
@@ -86,7 +87,8 @@ void CheckTransitions(const TransitionCase& row, bool isTeam) {
 TEST_CASE(
     "matchmaker: after each request of a player, this player and the matched stranger have the "
     "right search states") {
-    // As soon as both phones know the battle, Bob enters it, whatever Ann does.
+    // Bob's states if Ann leaves the match. He searches on if her phone did not know the battle
+    // yet. Once both phones know it, he stays in the match, whatever she does.
     constexpr std::array searchesOn{Searching, Notified, Notified};
     const TransitionCase rows[] = {
         {"/match/create",

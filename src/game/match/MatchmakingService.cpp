@@ -63,7 +63,8 @@ void MatchmakingService::CancelMatchmakingAsync() {
 }
 
 bool MatchmakingService::IsClickable() const {
-    constexpr double friendIsLate = 5;  // seconds after which the player need not wait any longer
+    // The search for a battle with a friend can only be cancelled after this many seconds.
+    constexpr double friendIsLate = 5;
     if (state != State::Searching) return state == State::Idle;
     return kind == Kind::Anyone || app.loop.clock.realTime >= startedAt + friendIsLate;
 }
@@ -100,11 +101,12 @@ void MatchmakingService::End(const char* text) {
 void MatchmakingService::Fail(std::string_view refusal) {
     const char* text = "匹配失败了……";
     if (kind != Kind::Anyone && !refusal.empty()) {
-        // No text if the friend has cancelled the search. If they have left the team, another toast
-        // says so.
+        // Shows no toast if this search was started by the friend, who has cancelled it. If the
+        // friend has left the team, another toast says so.
         const bool hasFriendLeft = !invites.HasPaired() || invites.HasFriendLeft();
         if (kind == Kind::CalledByFriend || hasFriendLeft) return End();
-        if (state != State::Matched) text = "好友离线了……";  // the friend has not joined the search
+        // The friend's phone has not joined the search, so it is probably offline.
+        if (state != State::Matched) text = "好友离线了……";
         if (refusal == "FriendInBattle") text = "好友还在战斗中……";
         if (refusal == "FriendOffline") invites.InviteQuit();
     }
@@ -113,8 +115,8 @@ void MatchmakingService::Fail(std::string_view refusal) {
 
 // Asks the game server to create a search, and follows it.
 Task<> MatchmakingService::Search(CreateTicketRequest request) {
-    // The game server uses the player's equipment for the battle, so it must first know the latest
-    // changes.
+    // The player fights with the equipment that the game server knows. So the search starts when
+    // all changes of the account have been sent, or after a timeout.
     const double latest = app.loop.clock.realTime + api.timeout;
     co_await Until(app.loop, [=, this] {
         return app.Get<Account>().HasNonePending() || app.loop.clock.realTime > latest;
@@ -136,7 +138,8 @@ Task<> MatchmakingService::PollTicket() {
     while (true) {
         const GetTicketRequest ask{ticketId};
         const Response<MatchTicket> response = co_await api.Call(ask, now + connectTimeout);
-        // The phone was asleep, or the game server has restarted.
+        // The game server does not know this search any more, because the phone was asleep or the
+        // server has restarted. Start a new search.
         if (response.status == RequestStatus::Refused && kind == Kind::Anyone)
             co_return SearchForAnyone();
         if (!response || response.data.status == "error") co_return Fail(response.message);
