@@ -104,7 +104,9 @@ TEST_CASE(
     CHECK(test.ann.AccountData().recharge.total == test.largeProduct->amount);
 }
 
-TEST_CASE("payments: a product cannot be ordered again if its cancelled order was paid after all") {
+TEST_CASE(
+    "payments: a tap on a product does not order it again if its cancelled order was paid after "
+    "all") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.largeProduct));
     test.Respond(cancelled);
@@ -131,8 +133,8 @@ TEST_CASE("payments: while the phone is offline, a cancelled payment is not show
 }
 
 TEST_CASE(
-    "payments: a cancellation that could belong to an order from minutes ago does not end the "
-    "newer order") {
+    "payments: after two orders within five minutes, a cancellation does not end the newer order, "
+    "because it may be about the older one") {
     for (const int minutes : {1, 6}) {
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.smallProduct));
@@ -163,7 +165,9 @@ TEST_CASE(
     CHECK(test.TryToOrder(test.largeProduct));
 }
 
-TEST_CASE("payments: a tap on a product that was just paid shows the purchase and orders nothing") {
+TEST_CASE(
+    "payments: a tap on a product that was just paid shows what was bought and does not order it "
+    "again") {
     PaymentTest test;
     for (int i = 0; i < 2; ++i) {
         REQUIRE(test.TryToOrder(test.smallProduct));

@@ -188,7 +188,8 @@ TEST_CASE("match: a player whose phone no longer asks for the state of the searc
     CHECK(bob.SendRequest(GetTicketRequest{his}).status != "created");
 }
 
-TEST_CASE("match: players can cancel until both phones know the battle") {
+TEST_CASE(
+    "match: players can cancel a match until both phones have received the address of the battle") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const std::string hers = ann.SearchMatch(), his = bob.SearchMatch();
@@ -350,7 +351,7 @@ TEST_CASE("battle servers: the log names the battle whose report does not reach 
         CHECK(log.find(" player " + std::to_string(player->id)) != log.npos);
 }
 
-TEST_CASE("match: battles without other players need no server") {
+TEST_CASE("match: battles without other players run on the phone and need no battle server") {
     World world;
     for (const ModeType mode : {ModeType::HOST, ModeType::HOSTSTORY}) {
         BattleClient ann(world, "ann");
@@ -617,8 +618,8 @@ TEST_CASE_FIXTURE(InvitedFriends,
 }
 
 TEST_CASE(
-    "teams: an invitation that cannot be accepted while searching for a match is shown again "
-    "later") {
+    "teams: if the invited player is searching for a match, the invitation is shown again after "
+    "the search") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
@@ -786,7 +787,7 @@ TEST_CASE("teams: a battle does not start while the friend's phone does not resp
     CHECK(PlayUntil({&ann, &bob}, [&] { return !bob.matchmaking->IsMatchmaking(); }));
 }
 
-TEST_CASE("match: players can only start a search for themselves and their team") {
+TEST_CASE("match: a player cannot start a search for players who are not in the same team") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
     const std::int32_t a = ann.data.me->userId, b = bob.data.me->userId;

@@ -85,8 +85,8 @@ void CheckTransitions(const TransitionCase& row, bool isTeam) {
 }  // namespace
 
 TEST_CASE(
-    "matchmaker: after each request of a player, this player and the matched stranger have the "
-    "right search states") {
+    "matchmaker: after any request of a player, the server knows whether this player and the "
+    "matched stranger are idle, searching, matched or in battle") {
     // Bob's states if Ann leaves the match. He searches on if her phone did not know the battle
     // yet. Once both phones know it, he stays in the match, whatever she does.
     constexpr std::array searchesOn{Searching, Notified, Notified};
@@ -137,8 +137,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "matchmaker: after each request of a player, this player and the friend in the team have the "
-    "right search states") {
+    "matchmaker: after any request of a player, the server knows whether this player and the "
+    "friend in the team are idle, searching, matched or in battle") {
     constexpr std::array stopsToo{Idle, Notified, Notified};
     const TransitionCase rows[] = {
         {"/match/create",
