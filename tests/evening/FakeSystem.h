@@ -4,8 +4,8 @@
 // Replaces the system's clock and its random numbers in this program. A test with the same seed
 // therefore always takes the same course, however fast the machine is.
 struct FakeSystem {
-    explicit FakeSystem(int seed);
-    static inline double now = 0;  // Unix seconds, for clients and the game server
+    explicit FakeSystem(int seed);  // resets the clock and the random numbers
+    static inline double now = 0;   // Unix seconds, for clients and the game server
     static inline std::mt19937_64 random;
 };
 

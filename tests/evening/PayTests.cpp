@@ -25,7 +25,7 @@ struct PaymentTest : TwoPhones {
         Play(0.5);
         return orderNumbers.size() > before;
     }
-    void Restart() {
+    void Restart() {  // restarts Ann's app
         TwoPhones::Restart(ann);
         EnterGame();
     }
@@ -265,8 +265,8 @@ TEST_CASE("payments: a player who has paid twice for a unique product is told ab
 
 TEST_CASE("payments: orders that were stored by earlier versions of the app are still valid") {
     const struct {
-        int orderAge;  // seconds
-        const char* isPaidText;
+        int orderAge;            // seconds
+        const char* isPaidText;  // value in the stored JSON: true or false
         bool canOrderAgain;
     } cases[] = {{300, "true", false}, {300, "false", false}, {86'400, "false", true}};
     for (const auto& [orderAge, isPaidText, canOrderAgain] : cases) {

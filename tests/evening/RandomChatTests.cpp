@@ -12,7 +12,7 @@ struct ChattingPlayer {
         : name(name), account(world, name), connection(world.server) {}
 
     const std::string name;
-    TestPlayer account;
+    TestPlayer account;  // sends requests as this player, without the app
     FakeConnection connection;
     std::shared_ptr<const TestFolder> phoneFolder = std::make_shared<TestFolder>();
     std::unique_ptr<TestPhone> phone{};
@@ -168,7 +168,7 @@ struct RandomChats : SimulatedServer {
 
     // Whether connections are good from the start, not only at the end.
     const bool hasGoodConnections;
-    int count = 0;
+    int count = 0;  // number of messages that friends have sent
     std::deque<ChattingPlayer> chattingPlayers;
     std::deque<TestPlayer> friends;
 };

@@ -29,9 +29,9 @@ struct RandomPlayer {
     Task<> PursueGoal();
     Task<> BuyProduct();
     Task<> SimulatePayment(std::string order, int responseId);  // acts as the payment app
-    const char* DoSomething(RandomPlayer& other);
+    const char* DoSomething(RandomPlayer& other);               // returns its name, or null
 
-    RandomEvening& evening;
+    RandomEvening& evening;  // the simulation in which the player takes part
     const std::string name;
     const int id;
     FakeConnection connection;
@@ -52,10 +52,9 @@ struct RandomPlayer {
 
     struct Payment {
         const IapProduct* product;
-        std::string order;
-        double serverNotifiedAt;  // when the game server learns that the order was paid
-        // Whether that takes so long that the game lets the player order the product again.
-        bool isServerNotifiedLate;
+        std::string order;          // number of the order
+        double serverNotifiedAt;    // when the game server is notified
+        bool isServerNotifiedLate;  // the player may then order the product again
         // Storage of the phone on which the product was ordered.
         std::shared_ptr<const TestFolder> phoneFolder;
     };
@@ -84,7 +83,7 @@ struct RandomEvening : SimulatedServer {
     RandomEvening(int seed, bool isVerbose);
     void ChooseStartTime(int seed);
     ~RandomEvening() { players.clear(); }
-    void Play();
+    void Play();  // runs the whole simulation
     void Frame();
     double Now() const { return double(frameCount) / 60; }
     void Log(const std::string& text);
@@ -111,8 +110,8 @@ struct RandomEvening : SimulatedServer {
     EveningPhase eveningPhase = EveningPhase::Early;
     // Whether connections are good from the start, not only at the end.
     const bool hasGoodConnections;
-    const bool isVerbose;  // also log all requests and responses
-    bool endsGameDay = false;
+    const bool isVerbose;            // also log all requests and responses
+    bool endsGameDay = false;        // whether a new game day begins during the evening
     double serverRestartedAt = -60;  // when the game server was last restarted
     // Numbers of paid orders. The key is the time at which the game server learns of the payment.
     std::multimap<double, std::string> payments;

@@ -6,7 +6,8 @@
 // A message that is lost during a scripted evening: the n-th request from a phone to a path, or the
 // response to it.
 struct LostMessage {
-    std::string phone, path;
+    std::string phone;  // name of the player who uses it
+    std::string path;
     int requestNumber = 0;             // 1 for the first request to this path
     Delivery delivery{};               // RequestLost or ResponseLost
     bool isOfflineAfterwards = false;  // the phone then loses its connection for 12 seconds
@@ -41,7 +42,7 @@ struct ScriptedEvening : TwoPhones {
         world.server.Commit();
     }
 
-    void Play();
+    void Play();  // performs all steps of the evening
 
     // --- steps of the evening; they throw an exception if they take too long
 

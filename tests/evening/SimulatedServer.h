@@ -30,7 +30,7 @@ struct SimulatedServer {
     }
 
     FakeSystem fakeSystem;
-    World world;
+    World world;  // the game server with its settings and database
     std::int64_t frameCount = 0;
     std::vector<BattleReport> battles;  // open battles
 };

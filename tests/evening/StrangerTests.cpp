@@ -19,7 +19,7 @@ struct SoloSearcher : TestPlayer {
     bool IsMatched() { return SendRequest(GetTicketRequest{ticket}).status != "created"; }
     void Leave() { SendRequest(DeleteTicketRequest{std::exchange(ticket, "")}); }
 
-    std::string ticket;
+    std::string ticket;  // ID of the player's search; empty without one
 };
 
 // Cancels each match just before the companion's phone connects to the battle.

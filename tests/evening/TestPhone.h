@@ -133,7 +133,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_return IsFinalResponse(response);
     }
 
-    World& world;
+    World& world;  // the game server with its settings and database
     FakeConnection& connection;
     const std::string name;
     AccountNotices& notices = app.Provide<AccountNotices>(app);

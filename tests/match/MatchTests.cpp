@@ -105,7 +105,7 @@ struct SearchingPlayer : TestPlayer {
         ticket = SearchMatch();
     }
     bool IsStillSearching() { return SendRequest(GetTicketRequest{ticket}).status == "created"; }
-    std::string ticket;
+    std::string ticket;  // ID of the player's search
 };
 
 }  // namespace
@@ -571,7 +571,7 @@ struct InvitedFriends {
         MakeFriends(ann, bob);
         InviteFriend(ann, bob, TeamPlayMode::PVE);
     }
-    World world;
+    World world;  // the game server with its settings and database
     UnreliableConnection line{world};
     BattleClient ann{world, "ann"}, bob{world, "bob", &line.proxy};
 };

@@ -46,18 +46,19 @@ struct MatchFixture {
         return response.data.value_or(MatchTicket{}).id;
     }
 
-    World& world;
+    World& world;  // the game server with its settings and database
     const bool isTeam;
     static inline int createdMatchCount = 0;
     // Version of the players' apps. It is different in each fixture, because only players with the
     // same version are matched: so Ann and Bob never meet players of another fixture.
     const int version = ++createdMatchCount;
     TestPlayer ann, bob;
-    std::string ticket, roomId;
+    std::string ticket;  // ID of Ann's search
+    std::string roomId;  // ID of the battle that was found
 };
 
 struct TransitionCase {
-    const char* request;
+    const char* request;  // its path, shown if the test fails
     void (*sendRequest)(MatchFixture&);
     std::array<State, 6> ann;  // Ann's state after the request, for each state before it
     // Bob's state after the request, if Ann was Matched, Notified or InBattle before it.

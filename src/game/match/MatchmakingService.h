@@ -57,7 +57,7 @@ private:
 
     Api& api;
     InviteService& invites;
-    State state{};
+    State state{};  // of the search
     Kind kind{};
     struct Work : WeakRefTarget {};
     std::optional<Work> work;  // owns the coroutines of the current search

@@ -23,7 +23,8 @@ private:
     void ShowTeam();
 
     InviteService& invites;
-    Rect &playerSurface, &scoreHolder;
+    Rect& playerSurface;  // the field of snow, with the players' figures
+    Rect& scoreHolder;
     Side me, vs;
 };
 
