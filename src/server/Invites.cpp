@@ -63,7 +63,7 @@ void LeaveTeam(GameServer& server, std::int32_t player) {
         server.notices.QueueNotice(player == player1 ? player2 : player1,
                                    {.key = NoticeKey::inviteQuit, .data = std::to_string(id)});
         for (const std::int32_t each : {player1, player2})
-            if (server.matchmaker[each].search.isTeam)
+            if (server.matchmaker[each].search.isWithFriend)
                 server.matchmaker.Apply(server.matchmaker[each], matchmaking::friendLeft);
     }
     server.database.Execute("DELETE FROM invite WHERE player1 = ?1 OR player2 = ?1", player);
@@ -164,15 +164,16 @@ static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
     return DescribeTeam(server, me);
 }
 
-static Reply<> InviteAway(GameServer& server, const PlayerRecord& me, const InviteAwayRequest&) {
+static Reply<> HandleSoloBattleStart(GameServer& server, const PlayerRecord& me,
+                                     const InviteAwayRequest&) {
     Matchmaker::Player& player = server.matchmaker[me.Id()];
     server.matchmaker.Apply(player, matchmaking::stopSearch);
     server.matchmaker.Apply(player, matchmaking::enterBattle);
     return Ok{};
 }
 
-static Reply<> InviteBusy(GameServer& server, const PlayerRecord& me,
-                          const InviteBusyRequest& ask) {
+static Reply<> NotifyInviterOfBusyPlayer(GameServer& server, const PlayerRecord& me,
+                                         const InviteBusyRequest& ask) {
     if (RelationshipOf(server.database, me.Id(), ask.toUserId) != RelationshipType::FRIEND)
         return Refusal{"InviteExpired"};
     server.notices.QueueNotice(ask.toUserId, {.key = NoticeKey::inviteBusy, .fromUserId = me.Id()});
@@ -189,7 +190,7 @@ static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
 
 // Older apps send these two requests before and after /match/create, which now does everything.
 template <class Request>
-static Reply<JoinData> StartTeam(GameServer&, const PlayerRecord&, const Request&) {
+static Reply<JoinData> AcceptObsoleteRequest(GameServer&, const PlayerRecord&, const Request&) {
     return JoinData{1, 0};
 }
 
@@ -198,10 +199,10 @@ static constexpr Endpoint endpoints[] = {route<InviteClear>,
                                          route<InviteAccept>,
                                          route<InviteApproved>,
                                          idempotent(background(route<InviteReady>)),
-                                         background(route<InviteAway>),
-                                         background(route<InviteBusy>),
+                                         background(route<HandleSoloBattleStart>),
+                                         background(route<NotifyInviterOfBusyPlayer>),
                                          route<InviteQuit>,
-                                         route<StartTeam<TeamStartPreRequest>>,
-                                         route<StartTeam<TeamStartRequest>>};
+                                         route<AcceptObsoleteRequest<TeamStartPreRequest>>,
+                                         route<AcceptObsoleteRequest<TeamStartRequest>>};
 
 std::span<const Endpoint> InviteEndpoints() { return endpoints; }

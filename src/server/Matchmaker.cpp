@@ -36,10 +36,10 @@ void Matchmaker::EndSearch(Player& player) {
     if (!companion || isFinal) return;
     // A player whom strangers keep abandoning plays without a companion. Otherwise a group of
     // accounts could keep them from every battle.
-    if (!search.isTeam && ++companion->search.timesAbandoned > maxAbandons) return;
+    if (!search.isWithFriend && ++companion->search.timesAbandoned > maxAbandons) return;
     companion->search.battle = 0;
     companion->matchableAt = 0;
-    Apply(*companion, search.isTeam ? friendLeft : strangerLeft);
+    Apply(*companion, search.isWithFriend ? friendLeft : strangerLeft);
     server.Defer([this, battle = search.battle] { server.battles.Cancel(battle); });
 }
 
@@ -94,10 +94,10 @@ void Matchmaker::FindBattles(const std::vector<Player*>& candidates) try {
     constexpr int betweenMatches = 5;  // seconds between two matches of a player
     for (Player* player : candidates) {
         if (!CanBeMatched(*player)) continue;
-        Player* other = player->search.isTeam ? CompanionOf(*player) : FindStranger(*player);
+        Player* other = player->search.isWithFriend ? CompanionOf(*player) : FindStranger(*player);
         if (!other || !CanBeMatched(*other)) continue;
-        const std::int32_t battle = server.battles.Open({player->id, other->id},
-                                                        player->search.mode, player->search.isTeam);
+        const std::int32_t battle = server.battles.Open(
+            {player->id, other->id}, player->search.mode, player->search.isWithFriend);
         player->search.companion = other->id;
         other->search.companion = player->id;
         for (Player* each : {player, other}) {
@@ -134,7 +134,7 @@ Player* Matchmaker::FindStranger(const Player& player) {
     Player* nearest = nullptr;
     for (Player* other : searching) {
         const Search& theirs = other->search;
-        if (theirs.version != mine.version || other == &player || theirs.isTeam) continue;
+        if (theirs.version != mine.version || other == &player || theirs.isWithFriend) continue;
         const std::int64_t waited = now - std::max(theirs.startedAt, mine.startedAt);
         if (distanceTo(theirs) > maxDistance + growthPerSecond * waited || !CanBeMatched(*other))
             continue;

@@ -1,9 +1,9 @@
 #include "tests/evening/FakeConnection.h"
 
-void FakeConnection::RandomizeQuality() {
-    maxDelay = RandomInt(2) * RandomInt(5) / 2.0;
+void FakeConnection::RandomizeNetworkQuality() {
+    maxMessageDelay = RandomInt(2) * RandomInt(5) / 2.0;
     lossPercent = RandomInt(3) * 5;
-    isLossSilent = RandomInt(2);
+    isMessageLossUnnoticed = RandomInt(2);
     if (RandomInt(5) == 0) offlineUntil = FakeSystem::now + 3 + RandomInt(28);
 }
 
@@ -30,7 +30,7 @@ void FakeConnection::SendToServer(const WebRequest& sent, const PendingResponse&
                       token = sent.header.substr(std::min(bearer.size(), sent.header.size()));
     log(path + " " + sent.body);
     DeliverAfterDelay(pending, [=, this, body = sent.body] {
-        const Delivery delivery = chooseDelivery(path);
+        const Delivery delivery = chooseMessageDelivery(path);
         if (delivery == Delivery::RequestLost) return ReportLoss(pending);
         const std::shared_ptr<UnansweredRequest> request(new UnansweredRequest{[=, this] {
             if (!pending.expired()) ReportLoss(pending);
@@ -57,14 +57,15 @@ void FakeConnection::SendToServer(const WebRequest& sent, const PendingResponse&
 void FakeConnection::DeliverAfterDelay(const PendingResponse& pending,
                                        std::function<void()> onArrival) {
     const bool isLost = RandomInt(100) < lossPercent || IsOffline();
-    messagesInTransit.emplace(FakeSystem::now + maxDelay * (50 + RandomInt(51)) / 100, [=, this] {
-        if (IsOffline()) lastOfflineAt = FakeSystem::now;
-        isLost || IsOffline() ? ReportLoss(pending) : onArrival();
-    });
+    messagesInTransit.emplace(FakeSystem::now + maxMessageDelay * (50 + RandomInt(51)) / 100,
+                              [=, this] {
+                                  if (IsOffline()) lastOfflineAt = FakeSystem::now;
+                                  isLost || IsOffline() ? ReportLoss(pending) : onArrival();
+                              });
 }
 
 void FakeConnection::ReportLoss(const PendingResponse& pending) const {
-    if (!isLossSilent) SetResponse(pending, {.status = 502});
+    if (!isMessageLossUnnoticed) SetResponse(pending, {.status = 502});
 }
 
 // --- replaces the HTTP client in this program

@@ -11,8 +11,8 @@
 struct FakeConnection : WeakRefTarget {
     explicit FakeConnection(GameServer& server) : server(server) {}
 
-    void RandomizeQuality();
-    void MakeReliable() { maxDelay = lossPercent = offlineUntil = 0; }
+    void RandomizeNetworkQuality();
+    void MakeReliable() { maxMessageDelay = lossPercent = offlineUntil = 0; }
     bool IsOffline() const { return FakeSystem::now < offlineUntil; }
     void Frame();
 
@@ -22,14 +22,14 @@ struct FakeConnection : WeakRefTarget {
 
     GameServer& server;
     // Longest delay in each direction, in seconds; the shortest is half as long.
-    double maxDelay = 0;
+    double maxMessageDelay = 0;
     int lossPercent = 0;  // percentage of requests, and of responses, that are lost
     // If this is false, the client immediately gets a 502 response for a lost message.
-    bool isLossSilent = false;
+    bool isMessageLossUnnoticed = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
     double lastOfflineAt = 0;  // when a message was last lost because the phone was offline
     // Tests can replace this function to lose certain requests or responses.
-    std::function<Delivery(const std::string& path)> chooseDelivery = [](auto&) {
+    std::function<Delivery(const std::string& path)> chooseMessageDelivery = [](auto&) {
         return Delivery::Delivered;
     };
     std::function<void(const std::string& message)> log = [](auto&) {};

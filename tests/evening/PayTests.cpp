@@ -35,7 +35,7 @@ struct PaymentTest : TwoPhones {
         ann.platform.SetForeground(true);
         Play(10);
     }
-    void Respond(int paymentResponse) {
+    void RespondToPayment(int paymentResponse) {
         ann.ReceivePaymentResult(PLATFORM_MESSAGE_ALIPAY_CALLBACK, paymentResponse);
         Play(10);
     }
@@ -52,24 +52,25 @@ TEST_CASE(
     const struct {
         bool visitsPaymentApp;
         int paymentResponse;
-        bool canOrderAtOnce, canOrderLater;
+        bool canOrderAgainAtOnce, canOrderAgainLater;
     } cases[] = {
         {false, silent, true, true},   {false, failed, true, true}, {true, silent, false, true},
         {true, cancelled, true, true}, {true, failed, true, true},  {true, paid, false, false},
     };
-    for (const auto& [visitsPaymentApp, paymentResponse, canOrderAtOnce, canOrderLater] : cases) {
+    for (const auto& [visitsPaymentApp, paymentResponse, canOrderAgainAtOnce, canOrderAgainLater] :
+         cases) {
         CAPTURE(visitsPaymentApp);
         CAPTURE(paymentResponse);
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.smallProduct));
         if (visitsPaymentApp) test.VisitPaymentApp();
-        if (paymentResponse != silent) test.Respond(paymentResponse);
+        if (paymentResponse != silent) test.RespondToPayment(paymentResponse);
         test.ann.shownMessages.toasts.clear();
-        CHECK(test.ann.payService.HasPendingOrder() == !canOrderAtOnce);
-        CHECK(test.TryToOrder(test.smallProduct) == canOrderAtOnce);
-        CHECK(std::ranges::count(test.ann.shownMessages.toasts, pending) == !canOrderAtOnce);
+        CHECK(test.ann.payService.HasPendingOrder() == !canOrderAgainAtOnce);
+        CHECK(test.TryToOrder(test.smallProduct) == canOrderAgainAtOnce);
+        CHECK(std::ranges::count(test.ann.shownMessages.toasts, pending) == !canOrderAgainAtOnce);
         test.Play(30);
-        CHECK(test.TryToOrder(test.smallProduct) == canOrderLater);
+        CHECK(test.TryToOrder(test.smallProduct) == canOrderAgainLater);
     }
 }
 
@@ -79,7 +80,7 @@ TEST_CASE("payments: a late response about an earlier order does not cancel the 
         REQUIRE(test.TryToOrder(test.smallProduct));
         test.VisitPaymentApp();
         REQUIRE(test.TryToOrder(test.largeProduct));
-        test.Respond(paymentResponse);
+        test.RespondToPayment(paymentResponse);
         test.VisitPaymentApp();
         CHECK(!test.TryToOrder(test.largeProduct));
         test.world.ReportPayment(test.orderNumbers[1]);
@@ -96,7 +97,7 @@ TEST_CASE(
     test.Restart();
     REQUIRE(test.TryToOrder(test.largeProduct));
     // The payment app now shows the second order. It reports that the first one was cancelled.
-    test.Respond(cancelled);
+    test.RespondToPayment(cancelled);
     test.VisitPaymentApp();  // Ann pays the second order
     CHECK(!test.TryToOrder(test.largeProduct));
     test.world.ReportPayment(test.orderNumbers[1]);
@@ -109,7 +110,7 @@ TEST_CASE(
     "all") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.largeProduct));
-    test.Respond(cancelled);
+    test.RespondToPayment(cancelled);
     test.VisitPaymentApp();
     test.world.ReportPayment(test.orderNumbers[0]);
     CHECK(!test.TryToOrder(test.largeProduct));
@@ -120,10 +121,10 @@ TEST_CASE("payments: while the phone is offline, a cancelled payment is not show
         CAPTURE(pays);
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.smallProduct));
-        test.Respond(cancelled);
+        test.RespondToPayment(cancelled);
         if (pays) {
             REQUIRE(test.TryToOrder(test.smallProduct));
-            test.Respond(paid);
+            test.RespondToPayment(paid);
         }
         test.annConnection.offlineUntil = Api::never;
         test.ann.payService.Buy(*test.smallProduct, PaymentChannel::Alipay);
@@ -142,7 +143,7 @@ TEST_CASE(
         test.Play(60 * minutes);
         REQUIRE(test.TryToOrder(test.largeProduct));
         test.VisitPaymentApp();
-        test.Respond(cancelled);
+        test.RespondToPayment(cancelled);
         CHECK(test.TryToOrder(test.largeProduct) == (minutes == 6));
     }
 }
@@ -155,7 +156,7 @@ TEST_CASE(
     test.VisitPaymentApp();
     REQUIRE(test.TryToOrder(test.largeProduct));
     test.VisitPaymentApp();
-    test.Respond(paid);
+    test.RespondToPayment(paid);
     test.Play(60);
     CHECK(!test.TryToOrder(test.smallProduct));
     CHECK(!test.TryToOrder(test.largeProduct));
@@ -174,7 +175,7 @@ TEST_CASE(
         test.VisitPaymentApp();
         test.Play(30);
     }
-    test.Respond(paid);
+    test.RespondToPayment(paid);
     test.ann.shownMessages.toasts.clear();
     test.world.ReportPayment(test.orderNumbers[1]);
     CHECK(!test.TryToOrder(test.smallProduct));
@@ -190,7 +191,7 @@ TEST_CASE("payments: a late response about a completed order does not block othe
     test.VisitPaymentApp();
     test.world.ReportPayment(test.orderNumbers[0]);
     test.Play(70);
-    test.Respond(paid);
+    test.RespondToPayment(paid);
     CHECK(test.TryToOrder(test.largeProduct));
 }
 
@@ -203,7 +204,7 @@ TEST_CASE(
     test.Restart();
     REQUIRE(test.ann.AccountData().recharge.total == test.smallProduct->amount);
     REQUIRE(test.TryToOrder(test.smallProduct));
-    test.Respond(paid);
+    test.RespondToPayment(paid);
     test.Play(30);
     CHECK(test.TryToOrder(test.smallProduct));
 }
@@ -212,7 +213,7 @@ TEST_CASE("payments: a paid product is granted even if the game server is notifi
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.VisitPaymentApp();
-    test.Respond(paid);
+    test.RespondToPayment(paid);
     test.world.server.MoveClock(2 * hour);
     test.Play(70);
     test.world.ReportPayment(test.orderNumbers[0]);
@@ -242,7 +243,7 @@ TEST_CASE("payments: a tap while the payment app opens does not order the produc
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.Play(10);
-    test.annConnection.maxDelay = 1;
+    test.annConnection.maxMessageDelay = 1;
     test.ann.payService.Buy(*test.smallProduct, PaymentChannel::Alipay);
     test.Play(2);  // the new order is being created
     test.ann.platform.SetForeground(false);

@@ -29,7 +29,7 @@ struct RandomPlayer {
     Task<> PursueGoal();
     Task<> BuyProduct();
     Task<> SimulatePayment(std::string order, int responseId);  // acts as the payment app
-    const char* DoSomething(RandomPlayer& other);               // returns its name, or null
+    const char* StartRandomActivity(RandomPlayer& other);       // returns its name, or null
 
     RandomEvening& evening;  // the simulation in which the player takes part
     const std::string name;
@@ -38,9 +38,9 @@ struct RandomPlayer {
     std::shared_ptr<const TestFolder> phoneFolder = std::make_shared<TestFolder>(),
                                       otherPhoneFolder = std::make_shared<TestFolder>();
     std::unique_ptr<TestPhone> phone{}, otherPhone{};  // null while the app is closed
-    struct PlayerActions : WeakRefTarget {};
-    std::optional<PlayerActions> actions{};  // owns the coroutines of what the player does
-    double appClosedUntil = 0;               // when the player opens the app again
+    struct ActionCoroutines : WeakRefTarget {};
+    std::optional<ActionCoroutines> actions{};  // owns the coroutines of what the player does
+    double appClosedUntil = 0;                  // when the player opens the app again
     double battleRequestSince = Api::never;  // start of the oldest pending request about a battle
     double battleTimeoutAt = -60;            // when a request about a battle has last timed out
 
@@ -48,7 +48,7 @@ struct RandomPlayer {
     std::map<const RewardGoal*, int> achievedCounts{};
     int viewedItemCount = 0;  // number of items from chests that the player was shown
     // Whether the app was closed at a moment when it may have had something to show.
-    bool mayHaveMissedNews = false;
+    bool mayHaveMissedAnnouncements = false;
 
     struct Payment {
         const IapProduct* product;
@@ -63,7 +63,7 @@ struct RandomPlayer {
         announcedPurchaseCounts{};  // number of purchases that the player was shown
     int refundCount = 0, announcedRefundCount = 0;
     int orderCount = 0;  // orders that were passed to the payment app
-    int shownPaymentOrder =
+    int orderInPaymentApp =
         0;  // number of the order that the payment app shows; 0 if it is not open
 
     // A number on the screen, with its previous value.
@@ -73,7 +73,7 @@ struct RandomPlayer {
     };
     std::map<std::string, ShownValue> shownValues{};
     // Since when each condition has been true, see CheckDuration.
-    std::map<std::string, double> conditionStartTimes{};
+    std::map<std::string, double> activityStartTimes{};
     std::size_t readToastCount = 0;
     double lastActionAt = 0;  // when the player last did something or read a message
 };
@@ -102,14 +102,14 @@ struct RandomEvening : SimulatedServer {
     void CheckFinalState(RandomPlayer& me);
     void CheckThatTeamsCanPlay();
 
-    enum class EveningPhase {
+    enum class TestPhase {
         Early,
         Late,  // all connections are good, and players only cancel searches
         Over   // players do nothing
     };
-    EveningPhase eveningPhase = EveningPhase::Early;
+    TestPhase testPhase = TestPhase::Early;
     // Whether connections are good from the start, not only at the end.
-    const bool hasGoodConnections;
+    const bool hasReliableNetwork;
     const bool isVerbose;            // also log all requests and responses
     bool endsGameDay = false;        // whether a new game day begins during the evening
     double serverRestartedAt = -60;  // when the game server was last restarted

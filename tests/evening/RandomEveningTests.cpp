@@ -2,7 +2,7 @@
 
 TEST_CASE(
     "while three friends act at random, no purchase is lost or made twice, and no action hangs") {
-    PlayEvenings(20, [](int seed, bool isVerbose) {
+    RunWithSeeds(20, [](int seed, bool isVerbose) {
         RandomEvening evening(seed, isVerbose);
         evening.Play();
         if (isVerbose || !evening.foundFaults.empty())

@@ -100,25 +100,26 @@ void RandomPlayer::ViewNewItems() {
 }
 
 void RandomPlayer::CloseApp() {
-    mayHaveMissedNews |= goal || !phone->account.IsSynced() || !phone->scenes.IsHome() ||
-                         !LoadUnseenItems(phone->app).empty();
+    mayHaveMissedAnnouncements |= goal || !phone->account.IsSynced() || !phone->scenes.IsHome() ||
+                                  !LoadUnseenItems(phone->app).empty();
     actions.reset();
     phone->app.loop.CancelOrphaned();
     phone->platform.SetForeground(true);
-    shownPaymentOrder = 0;
+    orderInPaymentApp = 0;
     if (goal || RandomInt(4) > 0) {
         phone.reset();
     } else {
         evening.Log(name + " takes the other phone");
         // The phone that the player puts away may still show purchases, which the player misses.
-        mayHaveMissedNews |= !LoadPendingOrdersOf(phone->storage, std::to_string(id)).empty();
+        mayHaveMissedAnnouncements |=
+            !LoadPendingOrdersOf(phone->storage, std::to_string(id)).empty();
         phone->tasks.clear();
         otherPhone.reset();
         std::swap(phone, otherPhone);
         std::swap(phoneFolder, otherPhoneFolder);
     }
     shownValues.clear();
-    conditionStartTimes.clear();
+    activityStartTimes.clear();
     readToastCount = 0;
 }
 
@@ -133,12 +134,12 @@ Task<> RandomPlayer::PlayGame() {
         co_await Until(phone->app.loop, [&] { return phone->Now() >= next || IsInBattle(); });
         if (IsInBattle()) co_await FinishBattle();
         if (!phone->matchmaking || !phone->data.me || phone->shownMessages.isLoading ||
-            shownPaymentOrder > 0)
+            orderInPaymentApp > 0)
             continue;
         if (!goal) ViewNewItems();  // a player with a goal views new items in PursueGoal
         RandomPlayer& other =
             *std::next(evening.players.begin(), RandomInt(int(evening.players.size())));
-        if (const char* activity = &other == this ? nullptr : DoSomething(other))
+        if (const char* activity = &other == this ? nullptr : StartRandomActivity(other))
             evening.Log(name + " " + activity);
     }
 }
@@ -171,13 +172,13 @@ Task<> RandomPlayer::PursueGoal() {
 Task<> RandomPlayer::BuyProduct() {
     TestPhone& me = *phone;
     const auto isFree = [this, &me] {
-        return !me.shownMessages.isLoading && shownPaymentOrder == 0 && me.scenes.IsHome();
+        return !me.shownMessages.isLoading && orderInPaymentApp == 0 && me.scenes.IsHome();
     };
     const IapProduct& product = IapList()[RandomInt(int(IapList().size()))];
     const int before = announcedPurchaseCounts[&product];
     for (int taps = 1 + RandomInt(4); taps > 0; --taps) {
         if (announcedPurchaseCounts[&product] > before || !me.data.me ||
-            evening.eveningPhase != RandomEvening::EveningPhase::Early)
+            evening.testPhase != RandomEvening::TestPhase::Early)
             co_return;
         evening.Log(name + " taps for " + product.productId);
         me.payService.Buy(product, RandomInt(2) ? PaymentChannel::Wechat : PaymentChannel::Alipay,
@@ -195,16 +196,16 @@ Task<> RandomPlayer::SimulatePayment(std::string order, int responseId) {
     TestPhone& me = *phone;
     Loop& loop = me.app.loop;
     const int orderIndex = ++orderCount;
-    const bool isSlow = !evening.hasGoodConnections && RandomInt(10) == 0,
-               isMissing = !evening.hasGoodConnections && RandomInt(20) == 0;
+    const bool isSlow = !evening.hasReliableNetwork && RandomInt(10) == 0,
+               isMissing = !evening.hasReliableNetwork && RandomInt(20) == 0;
     co_await Seconds(loop, (isSlow ? 5 : 0) + 0.2 + RandomInt(20) / 10.0);
     if (isMissing && RandomInt(2)) me.ReceivePaymentResult(responseId, failed);
     if (isMissing || orderCount != orderIndex) co_return;
 
     me.platform.SetForeground(false);
-    shownPaymentOrder = orderIndex;
+    orderInPaymentApp = orderIndex;
     co_await Seconds(loop, 3 + RandomInt(20));
-    if (shownPaymentOrder != orderIndex) co_return;  // a newer order has replaced the page
+    if (orderInPaymentApp != orderIndex) co_return;  // a newer order has replaced the page
     const int chance = RandomInt(100);
     const int response = chance < 65 ? paid : chance < 85 ? cancelled : none;
     if (response == paid) {
@@ -225,7 +226,7 @@ Task<> RandomPlayer::SimulatePayment(std::string order, int responseId) {
         co_return;
     }
     me.platform.SetForeground(true);
-    shownPaymentOrder = 0;
+    orderInPaymentApp = 0;
     if (response == none || RandomInt(10) == 0) co_return;
     if (RandomInt(8) == 0) co_await Until(loop, [&] { return orderCount > orderIndex; });
     co_await Seconds(loop, RandomInt(4) ? RandomInt(10) / 10.0 : RandomInt(6));
@@ -348,7 +349,7 @@ constexpr RandomActivity activities[] = {
          t.phone.tasks.push_back(AwaitIgnoringResult(LaunchStory(t.phone.app, {2})));
      }},
     {"unlikes somebody", 1,
-     [](const PlayerSituation& t) { return !t.me.evening.hasGoodConnections && t.likesOther; },
+     [](const PlayerSituation& t) { return !t.me.evening.hasReliableNetwork && t.likesOther; },
      [](const PlayerSituation& t) {
          t.phone.tasks.push_back(AwaitIgnoringResult(t.phone.api.Dislike(t.other.id)));
      }},
@@ -423,7 +424,7 @@ constexpr RandomActivity activities[] = {
     {"signs out", 2, Always,
      [](const PlayerSituation& t) {
          t.me.appClosedUntil = t.me.evening.Now();
-         t.me.mayHaveMissedNews |= t.me.goal || !t.phone.account.IsSynced();
+         t.me.mayHaveMissedAnnouncements |= t.me.goal || !t.phone.account.IsSynced();
          t.phone.tasks.clear();
          Logout(t.phone.app);
      }},
@@ -431,11 +432,11 @@ constexpr RandomActivity activities[] = {
 
 }  // namespace
 
-const char* RandomPlayer::DoSomething(RandomPlayer& other) {
-    if (evening.eveningPhase == RandomEvening::EveningPhase::Over) return nullptr;
+const char* RandomPlayer::StartRandomActivity(RandomPlayer& other) {
+    if (evening.testPhase == RandomEvening::TestPhase::Over) return nullptr;
     const PlayerSituation situation{*this, other};
     const std::size_t count =
-        evening.eveningPhase == RandomEvening::EveningPhase::Late ? 1 : std::size(activities);
+        evening.testPhase == RandomEvening::TestPhase::Late ? 1 : std::size(activities);
     std::vector<const RandomActivity*> possible;
     for (const RandomActivity& activity : std::span(activities, count))
         if (activity.isPossible(situation))

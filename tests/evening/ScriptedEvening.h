@@ -33,9 +33,9 @@ struct ScriptedEvening : TwoPhones {
                     if (hat.level == 1)
                         me.item.push_back({.itemId = hat.id, .count = 1, .type = ItemType::HEAD});
             });
-            who->connection.chooseDelivery = [this, who](const std::string& path) {
+            who->connection.chooseMessageDelivery = [this, who](const std::string& path) {
                 world.server.random = RandomSource(1);  // the same random results in each evening
-                return ChooseDelivery(*who, path);
+                return ChooseMessageDelivery(*who, path);
             };
         }
         world.server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
@@ -60,7 +60,7 @@ struct ScriptedEvening : TwoPhones {
             line);
     }
     // Waits until both players have finished their actions and the condition is true.
-    void WaitForBoth(
+    void WaitForBothPlayers(
         const std::function<bool()>& condition = [] { return true; }, int line = __builtin_LINE()) {
         Wait([&] { return HasFinishedActions(ann) && HasFinishedActions(bob) && condition(); },
              line);
@@ -70,10 +70,10 @@ struct ScriptedEvening : TwoPhones {
         for (TestPhone* who : {&ann, &bob})
             who->tasks.push_back(
                 who->RetryUntilDone([=, this] { return MeetCompanion(this, who, search); }));
-        WaitForBoth([] { return true; }, line);
+        WaitForBothPlayers([] { return true; }, line);
         EndBattles(RunOutcome::Won);
         for (TestPhone* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
-        WaitForBoth([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
+        WaitForBothPlayers([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
     }
 
     // --- implementation
@@ -87,7 +87,7 @@ struct ScriptedEvening : TwoPhones {
             throw std::runtime_error("timeout on line " + std::to_string(line));
     }
 
-    Delivery ChooseDelivery(TestPhone& who, const std::string& path) {
+    Delivery ChooseMessageDelivery(TestPhone& who, const std::string& path) {
         const int requestNumber = ++who.requestCounts[path];
         if (who.name != loss.phone || path != loss.path || requestNumber != loss.requestNumber)
             return Delivery::Delivered;

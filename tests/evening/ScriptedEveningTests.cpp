@@ -16,10 +16,10 @@ using nlohmann::json;
 void ScriptedEvening::Play() {
     for (TestPhone* who : {&ann, &bob}) {
         who->tasks.push_back(who->EnterGame());
-        WaitForBoth([=] { return who->scenes.IsHome(); });
+        WaitForBothPlayers([=] { return who->scenes.IsHome(); });
         who->api.SendInBackground<SetPushClientIdRequest>(who->name);
     }
-    WaitForBoth([&] { return ann.im.HasLogin() && bob.im.HasLogin(); });
+    WaitForBothPlayers([&] { return ann.im.HasLogin() && bob.im.HasLogin(); });
     const int annId = ann.GetUserId(), bobId = bob.GetUserId();
 
     // The players become friends.
@@ -90,16 +90,16 @@ void ScriptedEvening::Play() {
     RepeatUntilDone(
         ann, [&] { return ann.account.Execute<GuildCreateRequest>("星星", std::nullopt, "badge"); },
         [&] { return mine.guild.has_value(); });
-    WaitForBoth([&] { return ann.guild.MyGuildId() > 0; });
+    WaitForBothPlayers([&] { return ann.guild.MyGuildId() > 0; });
     const int guild = ann.guild.MyGuildId();
     RepeatUntilDone(bob, [&] {
         return bob.RunAndCheck(bob.guild.GuildApplyCreateByIdAsync(guild), [&] {
             return bob.guildApplicationStatus == GuildApplyStatus::Pending;
         });
     });
-    WaitForBoth([&] { return ann.guild.newApplyCount.Get() == 1; });
+    WaitForBothPlayers([&] { return ann.guild.newApplyCount.Get() == 1; });
     RepeatUntilDone(ann, [&] { return ann.AcceptApplicant(bobId); });
-    WaitForBoth([&] {
+    WaitForBothPlayers([&] {
         return bob.guild.MyGuildId() == guild &&
                bob.conversationList->GuildConversations().size() == 1;
     });
@@ -114,44 +114,44 @@ void ScriptedEvening::Play() {
         const auto& conversationList = bob.conversationList->Private();
         return conversationList.empty() ? -1 : conversationList[0].unreadCount;
     };
-    WaitForBoth([&] { return unread() == 3; });
+    WaitForBothPlayers([&] { return unread() == 3; });
     bob.im.SetConversationAsRead(GenConversationIDForSingle(annId, bobId), 3);
-    WaitForBoth([&] { return unread() == 0; });
+    WaitForBothPlayers([&] { return unread() == 0; });
 
     // The friends form a team and play a battle. Then they leave the team, search for strangers,
     // and are matched with each other.
     RepeatUntilDone(ann, [&] { return ann.invites.InviteCreate(bobId, TeamPlayMode::PVE); });
-    WaitForBoth([&] { return bob.invites.pendingInvitation.Get().has_value(); });
+    WaitForBothPlayers([&] { return bob.invites.pendingInvitation.Get().has_value(); });
     const Invitation invitation = *bob.invites.pendingInvitation.Get();
     RepeatUntilDone(bob, [&] {
         bob.invites.InviteAccept(invitation);
         return bob.WaitUntilShown([&] { return bob.invites.HasPaired(); });
     });
-    WaitForBoth([&] { return ann.invites.HasPaired(); });
+    WaitForBothPlayers([&] { return ann.invites.HasPaired(); });
     PlayBattle(
         [](TestPhone& who) {  // one friend starts the battle, and the other one is called to it
             if (who.invites.team.Get().isP1) who.matchmaking->TeamAsync(TeamPlayMode::PVE);
         });
     ann.invites.InviteQuit();
-    WaitForBoth([&] { return !bob.invites.HasPaired(); });
+    WaitForBothPlayers([&] { return !bob.invites.HasPaired(); });
     PlayBattle([](TestPhone& who) { who.matchmaking->SingleAsync(); });
 
     // Ann fights a ranked duel: her opponent is a boss that copies Bob.
     RepeatUntilDone(ann, [&] { return ann.season.LoadMySeasonalRank(); });
     RepeatUntilDone(ann, [&] { return ann.season.FindOpponents(); });
-    WaitForBoth();
+    WaitForBothPlayers();
     RepeatUntilDone(ann, [&] { return ann.season.StartSeasonalRankMatch(bobId, 0); });
-    WaitForBoth([&] { return ann.season.PaidDuel().has_value(); });
+    WaitForBothPlayers([&] { return ann.season.PaidDuel().has_value(); });
     ann.season.ClearPaidDuel();
     ann.app.Get<MatchData>().infoStory.storyEnemyUserId = bobId;
     ann.season.SavePendingResult(false, {});
-    RepeatUntilDone(ann, [&] { return ann.ReportDuel(); });
+    RepeatUntilDone(ann, [&] { return ann.SendDuelResult(); });
 
     ann.api.SendInBackground<ReportRequest>(bobId, "", 0);
     RepeatUntilDone(
         bob, [&] { return bob.guild.GuildExitAsync(guild); },
         [&] { return bob.guild.MyGuildId() == 0; });
-    WaitForBoth([&] { return ann.account.IsFullySynced() && bob.account.IsFullySynced(); });
+    WaitForBothPlayers([&] { return ann.account.IsFullySynced() && bob.account.IsFullySynced(); });
 }
 
 static std::string Differences(const json& expected, const json& found) {
@@ -166,7 +166,7 @@ static std::string Differences(const json& expected, const json& found) {
 }
 
 // Plays an evening on which this message is lost. Returns how its final state differs from `end`.
-static std::string PlayWith(const LostMessage& loss, const json& end) try {
+static std::string PlayAndFindDifferences(const LostMessage& loss, const json& end) try {
     constexpr int maxSeconds = 60;  // until phones and server agree again
     ScriptedEvening evening(loss);
     evening.Play();
@@ -190,7 +190,7 @@ TEST_CASE(
     complete.Play();
     for (int frame = 0; frame < 300; ++frame) complete.Frame();
     const json end = GetFinalState(complete);
-    CHECK(PlayWith({}, end) == "");
+    CHECK(PlayAndFindDifferences({}, end) == "");
 
     const char* filter = std::getenv("LOSS");
     std::vector<LostMessage> losses;
@@ -208,7 +208,7 @@ TEST_CASE(
     losses.resize(std::min(losses.size(), std::size_t(GetFuzzRoundCount(10))));
     for (const LostMessage& loss : losses) {
         CAPTURE(loss.Name());
-        CHECK(PlayWith(loss, end) == "");
+        CHECK(PlayAndFindDifferences(loss, end) == "");
     }
 }
 
@@ -220,7 +220,7 @@ TEST_CASE(
     pair.Play(20);
 
     std::set<std::string_view> unansweredPath{GiftFreeRequest::path, CancelMutationRequest::path};
-    ann.connection.chooseDelivery = [&](const std::string& path) {
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
         return unansweredPath.contains(path) ? Delivery::ResponseLost : Delivery::Delivered;
     };
     (void)OpenChest(ann.app, {GachaType::DAILYGIFT, 1});
@@ -244,7 +244,7 @@ TEST_CASE(
     pair.Play(20);
 
     bool hasConnection = false;
-    ann.connection.chooseDelivery = [&](const std::string& path) {
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
         const bool isAboutChest =
             path == GachaMoonChestRequest::path || path == CancelMutationRequest::path;
         return isAboutChest && !hasConnection ? Delivery::ResponseLost : Delivery::Delivered;
@@ -262,7 +262,7 @@ TEST_CASE(
 }
 
 TEST_CASE("requests: apps that start at the same moment use different request numbers") {
-    const FakeSystem fakeSystem(1);
+    const FakeSystem fakeClockAndRandom(1);
     App app;
     app.Provide<Data>();
     app.Provide<WallClock>();

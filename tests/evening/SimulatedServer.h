@@ -5,7 +5,7 @@
 // A game server in the same thread as its clients, on simulated time. It also pretends to host
 // their battles: they open at once, and tests report their results.
 struct SimulatedServer {
-    explicit SimulatedServer(int seed = 1) : fakeSystem(seed) { world.frozenTime.reset(); }
+    explicit SimulatedServer(int seed = 1) : fakeClockAndRandom(seed) { world.frozenTime.reset(); }
 
     void Frame() {
         FakeSystem::now += Clock::frameDuration;
@@ -29,7 +29,7 @@ struct SimulatedServer {
         (void)world.server.HandleRequest({"POST", BattleReportRequest::path, "", "", form});
     }
 
-    FakeSystem fakeSystem;
+    FakeSystem fakeClockAndRandom;
     World world;  // the game server with its settings and database
     std::int64_t frameCount = 0;
     std::vector<BattleReport> battles;  // open battles
@@ -37,7 +37,7 @@ struct SimulatedServer {
 
 // Plays random evenings with different seeds. The environment variable FUZZ=50 plays 50 times as
 // many. SEED=7 plays only the evening with seed 7, and prints all requests and responses.
-inline void PlayEvenings(int count, const std::function<void(int seed, bool isVerbose)>& play) {
+inline void RunWithSeeds(int count, const std::function<void(int seed, bool isVerbose)>& play) {
     const char* seedText = std::getenv("SEED");
     const int first = seedText ? std::atoi(seedText) : 1;
     const bool isOne = seedText && !std::getenv("FUZZ");

@@ -8,16 +8,16 @@ struct SoloSearcher : TestPlayer {
     using TestPlayer::TestPlayer;
 
     void Search() {
-        CreateTicket();
+        CreateSearch();
         (void)IsMatched();
     }
-    void CreateTicket() {
+    void CreateSearch() {
         ticket =
             SendRequest(CreateTicketRequest{.players = {{.userId = id, .version = GetVersion()}}})
                 .id;
     }
     bool IsMatched() { return SendRequest(GetTicketRequest{ticket}).status != "created"; }
-    void Leave() { SendRequest(DeleteTicketRequest{std::exchange(ticket, "")}); }
+    void CancelSearch() { SendRequest(DeleteTicketRequest{std::exchange(ticket, "")}); }
 
     std::string ticket;  // ID of the player's search; empty without one
 };
@@ -26,23 +26,23 @@ struct SoloSearcher : TestPlayer {
 struct MatchLeaver : SoloSearcher {
     using SoloSearcher::SoloSearcher;
 
-    bool CanSearch() const { return ticket.empty() && FakeSystem::now >= searchAt; }
+    bool CanSearch() const { return ticket.empty() && FakeSystem::now >= nextSearchAt; }
     void ContinueSearch() {
         constexpr double leaveDelay = 0.8;    // seconds from the match until this player cancels it
         constexpr double betweenMatches = 5;  // seconds from then until the next search
         if (ticket.empty()) return;
         // A search is matched at once when it starts, or has to wait. So a player who has no match
         // yet cancels the search and starts a new one.
-        if (!neverPolls && !IsMatched()) return Leave();
+        if (!neverPolls && !IsMatched()) return CancelSearch();
         if (matchedAt == 0) matchedAt = FakeSystem::now;
         if (FakeSystem::now < matchedAt + leaveDelay) return;
-        Leave();
+        CancelSearch();
         matchedAt = 0;
-        searchAt = FakeSystem::now + betweenMatches;
+        nextSearchAt = FakeSystem::now + betweenMatches;
     }
 
     bool neverPolls = false;  // the phone never learns of a match
-    double matchedAt = 0, searchAt = 0;
+    double matchedAt = 0, nextSearchAt = 0;
 };
 
 }  // namespace
@@ -112,7 +112,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
                   "match: a player who cancels a match has to wait for the next one") {
     ann.Search();
     eve.Search();
-    eve.Leave();
+    eve.CancelSearch();
     CHECK(std::abs(SecondsUntilMatch(eve, ann) - 5) <= 1);
 }
 
@@ -135,7 +135,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
     eve.Search();
     bob.Search();
     CHECK(!bob.IsMatched());
-    eve.Leave();
+    eve.CancelSearch();
     CHECK(bob.IsMatched());
     CHECK(ann.IsMatched());
 }
@@ -146,7 +146,7 @@ TEST_CASE_FIXTURE(
     // Bob is some levels above Ann.
     bob.EditRecord([](PlayerRecord& record) { record.me.profile.medal = 300; });
     ann.Search();
-    bob.CreateTicket();
+    bob.CreateSearch();
     for (int second = 0; second < 3; ++second, (void)ann.IsMatched()) Play(1);
     (void)bob.IsMatched();
     CHECK(bob.IsMatched());
@@ -159,7 +159,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
         Play(6);
         (void)ann.IsMatched();
         eve.Search();
-        eve.Leave();
+        eve.CancelSearch();
     }
     Play(1);
     const MatchTicket found = ann.SendRequest(GetTicketRequest{ann.ticket});

@@ -11,8 +11,8 @@ namespace {
 struct TwoFriends : TwoPhones {
     TwoFriends() {
         for (TestPhone* who : {&ann, &bob}) {
-            who->connection.isLossSilent = true;
-            who->connection.chooseDelivery = [this, who](const std::string& path) {
+            who->connection.isMessageLossUnnoticed = true;
+            who->connection.chooseMessageDelivery = [this, who](const std::string& path) {
                 if (who->name + path != lostRequestPath) return Delivery::Delivered;
                 lostRequestPath.clear();
                 return Delivery::RequestLost;
@@ -56,7 +56,7 @@ std::string Search(TestPlayer& stranger) {
 TEST_CASE_FIXTURE(TwoFriends,
                   "teams: friends start a battle on slow connections, even if a message is lost") {
     TeamUp();
-    for (TestPhone* who : {&ann, &bob}) who->connection.maxDelay = 1.25;
+    for (TestPhone* who : {&ann, &bob}) who->connection.maxMessageDelay = 1.25;
     Play(5);
     SUBCASE("one player starts the battle") {}
     SUBCASE("both players start the battle at once") {
@@ -71,7 +71,7 @@ TEST_CASE_FIXTURE(TwoFriends,
 
 TEST_CASE_FIXTURE(TwoFriends,
                   "teams: friends start a battle right after a restart of the game server") {
-    for (TestPhone* who : {&ann, &bob}) who->connection.isLossSilent = false;
+    for (TestPhone* who : {&ann, &bob}) who->connection.isMessageLossUnnoticed = false;
     TeamUp();
     Play(20);
     const auto toasts = ann.shownMessages.toasts;
@@ -93,7 +93,7 @@ TEST_CASE_FIXTURE(TwoFriends,
 
 TEST_CASE_FIXTURE(TwoFriends,
                   "teams: friends form a team right after a restart of the game server") {
-    for (TestPhone* who : {&ann, &bob}) who->connection.isLossSilent = false;
+    for (TestPhone* who : {&ann, &bob}) who->connection.isMessageLossUnnoticed = false;
     SUBCASE("the server restarts before the invitation") {}
     SUBCASE("the server restarts before the friend accepts") { Invite(); }
     Play(20);
@@ -135,7 +135,7 @@ TEST_CASE_FIXTURE(
     "search: a search ends soon if the connection is lost after a companion was found") {
     for (TestPhone* who : {&ann, &bob}) who->matchmaking->SingleAsync();
     REQUIRE(PlayUntil(
-        [&] { return ann.matchmaking->buttonState.Get() == MatchButtonState::UnCancel; }));
+        [&] { return ann.matchmaking->buttonState.Get() == MatchButtonState::Uncancellable; }));
     ann.connection.offlineUntil = Api::never;
     CHECK(PlayUntil([&] { return ann.matchmaking->IsClickable(); }, 35));
     CHECK(ann.shownMessages.toasts.back() == "匹配失败了……");
@@ -242,13 +242,13 @@ TEST_CASE_FIXTURE(TwoFriends,
         Play(1);
         ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     }
-    ann.connection.chooseDelivery =
+    ann.connection.chooseMessageDelivery =
         [](const std::string& path) {  // Ann's phone does not learn of the battle
             return path == GetTicketRequest::path ? Delivery::ResponseLost : Delivery::Delivered;
         };
     REQUIRE(PlayUntil([&] { return !bob.matchmaking; }));
     REQUIRE(PlayUntil(canCancel));
-    ann.connection.chooseDelivery = [](auto&) { return Delivery::Delivered; };
+    ann.connection.chooseMessageDelivery = [](auto&) { return Delivery::Delivered; };
     ann.matchmaking->CancelMatchmakingAsync();
     CHECK(!canCancel());
     CHECK(PlayUntil([&] { return !ann.matchmaking; }));
@@ -281,7 +281,7 @@ TEST_CASE_FIXTURE(
     // Whether Ann's phone can learn that she is in a team. At first it cannot: before that, the
     // game server must have added her to the friend's search.
     bool knowsTeam = false;
-    ann.connection.chooseDelivery = [&](const std::string& path) {
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
         const bool isLost =
             path == AwaitNoticesRequest::path || (path == InviteReadyRequest::path && !knowsTeam);
         return isLost ? Delivery::RequestLost : Delivery::Delivered;
@@ -289,7 +289,8 @@ TEST_CASE_FIXTURE(
     bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil([&] { return bob.invites.HasPaired(); }));
     bob.matchmaking->TeamAsync(TeamPlayMode::PVE);
-    REQUIRE(PlayUntil([&] { return world.server.matchmaker[ann.GetUserId()].search.isTeam; }));
+    REQUIRE(
+        PlayUntil([&] { return world.server.matchmaker[ann.GetUserId()].search.isWithFriend; }));
     knowsTeam = true;
     CHECK(PlayUntil([&] { return !ann.matchmaking && !bob.matchmaking; }));
     CHECK(ann.GetMatchRoomId() == bob.GetMatchRoomId());
@@ -324,8 +325,8 @@ TEST_CASE_FIXTURE(
     "teams: if both friends start, a delayed request of one does not end the other's search") {
     TeamUp();
     Play(1);
-    bob.connection.isLossSilent = false;
-    bob.connection.chooseDelivery = [tries = 0](const std::string& path) mutable {
+    bob.connection.isMessageLossUnnoticed = false;
+    bob.connection.chooseMessageDelivery = [tries = 0](const std::string& path) mutable {
         return path == CreateTicketRequest::path && ++tries <= 4 ? Delivery::RequestLost
                                                                  : Delivery::Delivered;
     };
@@ -340,12 +341,12 @@ TEST_CASE_FIXTURE(TwoFriends,
     TeamUp();
     Play(1);
     const auto toasts = ann.shownMessages.toasts;
-    const auto call = [this] {
+    const auto sendOutdatedCall = [this] {
         world.server.notices.QueueNotice(ann.GetUserId(),
                                          {.key = NoticeKey::inviteStartBattle, .data = "over"});
         world.server.notices.SendQueuedNotices();
     };
-    call();
+    sendOutdatedCall();
     Play(1);
     const auto isFriendCalled = [&] { return bob.matchmaking->IsMatchmaking(); };
     SUBCASE("the old call arrives before the friend has responded") {
@@ -355,7 +356,7 @@ TEST_CASE_FIXTURE(TwoFriends,
         ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
         REQUIRE(PlayUntil(isFriendCalled));
     }
-    call();
+    sendOutdatedCall();
     CHECK(PlayUntil([&] { return !ann.matchmaking && !bob.matchmaking; }));
     CHECK(ann.GetMatchRoomId() == bob.GetMatchRoomId());
     CHECK(ann.shownMessages.toasts == toasts);
@@ -371,7 +372,7 @@ TEST_CASE_FIXTURE(TwoFriends, "match: a search continues however many companions
         TestPlayer eve(world, "eve" + std::to_string(stranger));
         const std::string ticket = Search(eve);
         REQUIRE(PlayUntil(
-            [&] { return ann.matchmaking->buttonState.Get() == MatchButtonState::UnCancel; }));
+            [&] { return ann.matchmaking->buttonState.Get() == MatchButtonState::Uncancellable; }));
         REQUIRE(PlayUntil([&] { return std::exchange(knowsRoom, false); }));
         eve.SendRequest(DeleteTicketRequest{ticket});
         REQUIRE(PlayUntil(
@@ -393,14 +394,14 @@ TEST_CASE_FIXTURE(
     REQUIRE(PlayUntil([&] { return lostRequestPath.empty(); }));
     bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil([&] { return ann.invites.HasPaired(); }, 3));
-    const auto leave = [&] { (void)eve.SendRequest(DeleteTicketRequest{ticket}); };
+    const auto leaveMatch = [&] { (void)eve.SendRequest(DeleteTicketRequest{ticket}); };
     const auto confirmRoom = [&] {
         const std::string battle = eve.SendRequest(GetTicketRequest{ticket}).assignment->roomId;
         (void)eve.SendRequest(RoomExistedRequest{battle});
         return battle;
     };
     SUBCASE("the stranger leaves: the search ends") {
-        leave();
+        leaveMatch();
         CHECK(PlayUntil([&] { return !ann.matchmaking->IsMatchmaking(); }));
     }
     SUBCASE("the stranger enters the battle: the player follows, although the friend starts, too") {
@@ -482,7 +483,7 @@ TEST_CASE_FIXTURE(
     TeamUp();
     auto& subjects = ann.app.Get<GSubjects>();
     subjects.relation.Set(bob.GetUserId(), RelationshipType::FRIEND);
-    ann.connection.chooseDelivery = [](const std::string& path) {
+    ann.connection.chooseMessageDelivery = [](const std::string& path) {
         return path == DislikeRequest::path ? Delivery::RequestLost : Delivery::Delivered;
     };
     CHECK(!ann.Await(RemoveFriend(ann.app, bob.GetUserId())));

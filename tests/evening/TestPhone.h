@@ -128,7 +128,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_return false;
     }
 
-    Task<bool> ReportDuel() {
+    Task<bool> SendDuelResult() {
         const SeasonalRankService::ResultResponse response = co_await season.SendPendingResult();
         co_return IsFinalResponse(response);
     }

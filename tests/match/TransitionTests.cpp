@@ -11,21 +11,21 @@ namespace {
 // Ann searches for a battle until she is in a certain state. From Matched on, Bob is her companion:
 // a stranger, or the friend in her team. His phone knows the battle.
 struct MatchFixture {
-    MatchFixture(World& world, State state, bool isTeam)
+    MatchFixture(World& world, State state, bool isWithFriend)
         : world(world),
-          isTeam(isTeam),
+          isWithFriend(isWithFriend),
           ann(world, MakeUniqueName("ann")),
           bob(world, MakeUniqueName("bob")) {
-        if (isTeam) {
+        if (isWithFriend) {
             for (TestPlayer* player : {&ann, &bob}) player->PollNotices();
             const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{}).id);
             bob.SendRequest(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
         }
-        if (state >= Created) ticket = CreateTicket(ann);
+        if (state >= Created) ticket = CreateSearch(ann);
         if (state >= Searching) ann.SendRequest(GetTicketRequest{ticket});
         if (state >= Matched) {
             world.RegisterBattleServer();
-            const std::string his = isTeam ? ticket : CreateTicket(bob);
+            const std::string his = isWithFriend ? ticket : CreateSearch(bob);
             for (int polls = 0; polls < 2; ++polls) bob.SendRequest(GetTicketRequest{his});
             roomId = world.receivedBattleSetups.back().matchRoomId;
             world.server.battles.HandleReport({roomId, 7});
@@ -39,15 +39,15 @@ struct MatchFixture {
     State GetMatchState(const TestPlayer& player) const {
         return world.server.matchmaker[player.id].state;
     }
-    std::string CreateTicket(TestPlayer& player) const {
+    std::string CreateSearch(TestPlayer& player) const {
         std::vector<MatchPlayer> players{{.userId = player.id, .version = version}};
-        if (isTeam) players.push_back({.userId = player.id == ann.id ? bob.id : ann.id});
+        if (isWithFriend) players.push_back({.userId = player.id == ann.id ? bob.id : ann.id});
         const auto response = player.TrySend(CreateTicketRequest{.players = players});
         return response.data.value_or(MatchTicket{}).id;
     }
 
     World& world;  // the game server with its settings and database
-    const bool isTeam;
+    const bool isWithFriend;
     static inline int createdMatchCount = 0;
     // Version of the players' apps. It is different in each fixture, because only players with the
     // same version are matched: so Ann and Bob never meet players of another fixture.
@@ -57,7 +57,7 @@ struct MatchFixture {
     std::string roomId;  // ID of the battle that was found
 };
 
-struct TransitionCase {
+struct SearchTransitionCase {
     const char* request;  // its path, shown if the test fails
     void (*sendRequest)(MatchFixture&);
     std::array<State, 6> ann;  // Ann's state after the request, for each state before it
@@ -70,12 +70,12 @@ constexpr std::array allIdle{Idle, Idle, Idle, Idle, Idle, Idle};
 constexpr std::array allInBattle{InBattle, InBattle, InBattle, InBattle, InBattle, InBattle};
 constexpr std::array notified{Notified, Notified, Notified};
 
-void CheckTransitions(const TransitionCase& row, bool isTeam) {
+void CheckSearchTransitions(const SearchTransitionCase& row, bool isWithFriend) {
     World world;
     for (const State before : unchanged) {
         CAPTURE(std::string(row.request));
         CAPTURE(before);
-        MatchFixture match(world, before, isTeam);
+        MatchFixture match(world, before, isWithFriend);
         row.sendRequest(match);
         const auto column = std::size_t(before), first = std::size_t(Matched);
         CHECK(match.GetMatchState(match.ann) == row.ann[column]);
@@ -91,9 +91,9 @@ TEST_CASE(
     // Bob's states if Ann leaves the match. He searches on if her phone did not know the battle
     // yet. Once both phones know it, he stays in the match, whatever she does.
     constexpr std::array searchesOn{Searching, Notified, Notified};
-    const TransitionCase rows[] = {
+    const SearchTransitionCase rows[] = {
         {"/match/create",
-         [](MatchFixture& m) { (void)m.CreateTicket(m.ann); },
+         [](MatchFixture& m) { (void)m.CreateSearch(m.ann); },
          {Created, Created, Created, Created, Created, Created},
          searchesOn},
         {"/match/create by a friend, for both",
@@ -134,16 +134,16 @@ TEST_CASE(
          {Idle, Created, Searching, Searching, Notified, InBattle},
          {Idle, Notified, Notified}},
     };
-    for (const TransitionCase& row : rows) CheckTransitions(row, false);
+    for (const SearchTransitionCase& row : rows) CheckSearchTransitions(row, false);
 }
 
 TEST_CASE(
     "matchmaker: after any request of a player, the server knows whether this player and the "
     "friend in the team are idle, searching, matched or in battle") {
     constexpr std::array stopsToo{Idle, Notified, Notified};
-    const TransitionCase rows[] = {
+    const SearchTransitionCase rows[] = {
         {"/match/create",
-         [](MatchFixture& m) { (void)m.CreateTicket(m.ann); },
+         [](MatchFixture& m) { (void)m.CreateSearch(m.ann); },
          {Created, Created, Searching, Created, Notified, InBattle},
          {Created, Notified, Notified}},
         {"/match/ticket",
@@ -165,7 +165,7 @@ TEST_CASE(
          {Idle, Idle, Idle, Idle, Idle, InBattle},
          {Idle, Idle, Idle}},
     };
-    for (const TransitionCase& row : rows) CheckTransitions(row, true);
+    for (const SearchTransitionCase& row : rows) CheckSearchTransitions(row, true);
 }
 
 TEST_CASE("matchmaker: a search ends if the phone does not poll any more") {

@@ -25,7 +25,7 @@ static void Log(const App& app, Role role) {
                      "\n随机种子: " + std::to_string(info.seed) + "\n");
 }
 
-static Task<bool> FetchRoom(App& app, Role role) {
+static Task<bool> FetchBattleRoom(App& app, Role role) {
     MatchStruct& info = app.Get<MatchData>().info;
     const GetRoomRequest ask{.ip = info.ip,
                              .port = info.port,
@@ -50,7 +50,7 @@ static Task<bool> FetchRoom(App& app, Role role) {
 
 // Prepares a battle in which the player is alone and which this client hosts itself. The battle's
 // random seed is the number of seconds since a day in March 2024.
-static void HostAlone(App& app, Role role) {
+static void HostSoloBattle(App& app, Role role) {
     constexpr std::int64_t firstSeed = 1710259200;
     const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
     MatchData& match = app.Get<MatchData>();
@@ -70,12 +70,12 @@ static Task<bool> Prepare(App& app, Role role, MatchStruct found) {
     app.Get<Config>().DebugMode(app.Get<Storage>(), role);
     if (role.IsHostOrHostStory()) {
         (void)app.Get<Api>().Call<InviteAwayRequest>();
-        HostAlone(app, role);
+        HostSoloBattle(app, role);
         co_return true;
     }
     if (role.mode == ModeType::LOCALCLIENT) found = {.ip = thisMachine, .port = localPort};
     app.Get<MatchData>().info = std::move(found);
-    co_return co_await FetchRoom(app, role);
+    co_return co_await FetchBattleRoom(app, role);
 }
 
 // If the player signs out or changes the scene before the battle is ready, they do not enter it.

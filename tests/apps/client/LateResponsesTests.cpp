@@ -421,7 +421,7 @@ TEST_CASE_FIXTURE(ClientAtHome, "matchmaking can be cancelled as soon as the × 
     service.SingleAsync();
     WaitUntil([&] { return service.IsClickable(); });
     for (const MatchButtonState buttonState :
-         {MatchButtonState::UnCancel, MatchButtonState::Matching})
+         {MatchButtonState::Uncancellable, MatchButtonState::Matching})
         service.buttonState.Set(buttonState);
     button.onClick({button, {}, {}, 0});
     CHECK(!service.IsClickable());
@@ -779,7 +779,7 @@ TEST_CASE_FIXTURE(
     "a player can cancel a search on the snowball screen that was started on the home screen") {
     auto& service = app.Get<MatchmakingService>();
     service.SingleAsync();
-    OpenFriendsVs(app);
+    OpenSnowballScreen(app);
     const Screen& page = WaitForElement<Screen>("VCFriendsVs");
     WaitUntil([&] { return page.IsTopmost() && service.IsClickable(); });
     Rect& button = WaitForElement<Rect>("battleButton");

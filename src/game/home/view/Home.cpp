@@ -200,7 +200,7 @@ void Home::AddGameModeButtons() {
     buttonSnowballFight = &AddGameModeButton("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
     buttonGuild->Add<HomeGuildButton>();
     OnTap(*buttonRank, [this] { OpenSeasonalRank(app); });
-    OnTap(*buttonSnowballFight, [this] { OpenFriendsVs(app); });
+    OnTap(*buttonSnowballFight, [this] { OpenSnowballScreen(app); });
     if (!data.isProduction) AddTestBattleButton();
 }
 

@@ -61,9 +61,9 @@ static Task<> MainSceneToVC(App& app) {  // reopens the screen that started the 
                 return OpenGuildWar;
             case ResultUIType::WINFRIENDPK:
             case ResultUIType::LOSEFRIENDPK:
-                return OpenFriendsVs;
+                return OpenSnowballScreen;
             default:
-                return isRematch ? OpenFriendsVs : nullptr;
+                return isRematch ? OpenSnowballScreen : nullptr;
         }
     }();
     if (openScreen) {

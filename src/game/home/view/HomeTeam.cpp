@@ -54,7 +54,7 @@ void HomeTeam::Start() {
     app.Get<MatchmakingService>().buttonState.Watch(*this, [this](MatchButtonState state) {
         ShowOrHideCompanion();
         auto& isle = app.Get<MainScene>().isle;
-        state == MatchButtonState::UnCancel
+        state == MatchButtonState::Uncancellable
             ? isle.PlayCompanionFoundEffect()
             : isle.ShowCompanionSearchEffect(state == MatchButtonState::Matching);
     });

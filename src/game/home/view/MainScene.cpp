@@ -116,7 +116,7 @@ static Task<> GoToHomePageForNewTeam(MainScene& mainScene, TeamPlayMode mode) {
     if (!app.Get<InviteService>().HasPaired()) co_return;
     app.Get<Screens>().CloseAllScreens();
     mainScene.GoToHome();
-    if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
+    if (mode == TeamPlayMode::SNOWBALL) OpenSnowballScreen(app);
 }
 
 void MainScene::ReactToTeamChanges() {

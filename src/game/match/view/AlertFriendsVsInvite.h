@@ -29,7 +29,7 @@ private:
 
     FriendsAndInviteList* list = nullptr;
     // height of the section above the list, with its margin, in layout units; 0 if it is missing
-    float header = 0;
+    float headerHeight = 0;
 };
 
 // Loads the first page of the list of players, and then opens the dialog. If the player invites a

@@ -29,12 +29,12 @@ public:
     void UpdateContent(const FriendData& row) override;
 
 private:
-    struct Action {
+    struct ButtonAction {
         const char* text;
         void (FriendRow::*onTap)();
         bool isDone = false;  // true: the player has already done this, so the button is grey
     };
-    Action GetAction() const;
+    ButtonAction GetButtonAction() const;
     void UpdateButton();
 
     void Invite();
@@ -72,7 +72,7 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
     online.outlineWidth = ui.Dp(0.2f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     OneClickRx(rect, [this] { OnRectClick(); });
-    OneClickRx(button, [this] { (this->*GetAction().onTap)(); });
+    OneClickRx(button, [this] { (this->*GetButtonAction().onTap)(); });
     app.Get<GSubjects>().relation.changed.Listen(*this, [this](int changed, RelationshipType) {
         if (changed == user) UpdateButton();
     });
@@ -89,10 +89,10 @@ void FriendRow::UpdateContent(const FriendData& row) {
     UpdateButton();
 }
 
-FriendRow::Action FriendRow::GetAction() const {
+FriendRow::ButtonAction FriendRow::GetButtonAction() const {
     if (list.type == FriendsVsType::FriendsAndInvite)
-        return list.invited.contains(user) ? Action{"已发起", &FriendRow::IgnoreTap, true}
-                                           : Action{"发起组队", &FriendRow::Invite};
+        return list.invited.contains(user) ? ButtonAction{"已发起", &FriendRow::IgnoreTap, true}
+                                           : ButtonAction{"发起组队", &FriendRow::Invite};
     switch (app.Get<GSubjects>().relation.Get(user).Get().value_or(RelationshipType::NONE)) {
         case RelationshipType::FRIEND:
             return {"私信", &FriendRow::OpenChatWithUser};
@@ -106,7 +106,7 @@ FriendRow::Action FriendRow::GetAction() const {
 }
 
 void FriendRow::UpdateButton() {
-    const Action action = GetAction();
+    const ButtonAction action = GetButtonAction();
     button.object.Find<UiButton>()->SetTypeButton(action.isDone ? ButtonType::Gray
                                                                 : ButtonType::Blue);
     buttonText.text = action.text;

@@ -31,7 +31,7 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
     Rect& button = holder.AddChild("button").Place(15, 5, 12, 11.5f);
     ui.Button(button, "邀请好友");
     OneClickRx(button, [this] { InviteByCode(); });
-    OnTap(input, [this] { app.loop.Run(*this, EnterCode()); });
+    OnTap(input, [this] { app.loop.Run(*this, EnterCodeOfInviter()); });
 }
 
 void FriendsVsInviteHeader::InviteByCode() {
@@ -51,10 +51,10 @@ void FriendsVsInviteHeader::InviteByCode() {
     alert.OnClickVice = [openApp] { openApp("mqq://"); };
 }
 
-void FriendsVsInviteHeader::ShowAlreadyUsed() { ToastPlayer(app, "已使用过邀请码了……"); }
+void FriendsVsInviteHeader::ShowCodeAlreadyUsed() { ToastPlayer(app, "已使用过邀请码了……"); }
 
-Task<> FriendsVsInviteHeader::EnterCode() {
-    if (hasSuccessInput) co_return ShowAlreadyUsed();
+Task<> FriendsVsInviteHeader::EnterCodeOfInviter() {
+    if (hasSuccessInput) co_return ShowCodeAlreadyUsed();
     const Response<> allowed = co_await app.Get<Api>().Call<DiffuseHistoryRequest>();
     if (allowed)
         co_return EnterInviteCode(app, [self = WeakRef(*this)] {
@@ -62,5 +62,5 @@ Task<> FriendsVsInviteHeader::EnterCode() {
         });
     if (allowed.message != "HasBeenDiffused") co_return ToastPlayer(app, "网络遇到了一些问题……");
     hasSuccessInput = true;
-    ShowAlreadyUsed();
+    ShowCodeAlreadyUsed();
 }

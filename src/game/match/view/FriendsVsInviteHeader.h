@@ -11,8 +11,8 @@ public:
 
 private:
     void InviteByCode();
-    Task<> EnterCode();
-    void ShowAlreadyUsed();
+    Task<> EnterCodeOfInviter();
+    void ShowCodeAlreadyUsed();
 
     bool hasSuccessInput = false;  // the player has already used a friend's invitation code
 };

@@ -54,7 +54,7 @@ void MatchButton::Update() {
     if (shown == MatchButtonState::Normal) return;
     constexpr double pulseSeconds = 2.4;
     const double pulses = (app.loop.clock.time - shownSince) / pulseSeconds;
-    const bool isFound = shown == MatchButtonState::UnCancel;
+    const bool isFound = shown == MatchButtonState::Uncancellable;
     const auto strength = float(0.5 - 0.5 * std::cos(2 * std::numbers::pi * pulses));
     button.object.Find<UiButton>()->Background()->color =
         isFound ? glow : glm::mix(dusk, glow, strength);
@@ -62,21 +62,21 @@ void MatchButton::Update() {
 }
 
 void MatchButton::OnTap() {
-    if (service.IsMatchmaking()) return StartOrCancel();
+    if (service.IsMatchmaking()) return StartOrCancelSearch();
     if (mode == TeamPlayMode::SNOWBALL && !invites.HasPaired()) {
         PlaySFX(app, "tap");
         return AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite, mode);
     }
     if (mode == TeamPlayMode::SNOWBALL || app.Get<Data>().willRewardAsUnderBattleLimit)
-        return StartOrCancel();
+        return StartOrCancelSearch();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
     alert.stringButton = "继续战斗";
     alert.showCloseButton = true;
-    alert.OnClick = [this] { StartOrCancel(); };
+    alert.OnClick = [this] { StartOrCancelSearch(); };
 }
 
-void MatchButton::StartOrCancel() {
+void MatchButton::StartOrCancelSearch() {
     PlaySFX(app, "confirm");
     if (!service.IsClickable()) return;
     if (!GetEquippedItems(*app.Get<Data>().me, app.Get<Tables>()))
@@ -103,7 +103,7 @@ void MatchButton::StartOrCancel() {
 const char* MatchButton::TextFor(MatchButtonState state) const {
     if (state == MatchButtonState::Matching) return "匹配中";
     const bool isInTeam = invites.HasPaired();
-    if (state == MatchButtonState::UnCancel) return isInTeam ? "正在进入梦境" : "已匹配到同伴";
+    if (state == MatchButtonState::Uncancellable) return isInTeam ? "正在进入梦境" : "已匹配到同伴";
     return mode == TeamPlayMode::PVE ? "开始匹配" : isInTeam ? "开始战斗" : "邀请好友";
 }
 
@@ -111,11 +111,12 @@ void MatchButton::Show(MatchButtonState state) {
     const MatchButtonState before = std::exchange(shown, state);
     if (state == before) return;  // the first call passes the state that the button already has
     shownSince = app.loop.clock.time;
-    const bool isCalled = before == MatchButtonState::Normal && state == MatchButtonState::UnCancel;
+    const bool isCalled =
+        before == MatchButtonState::Normal && state == MatchButtonState::Uncancellable;
     if (isCalled)
         // the friend has started the battle, so no tap has played this sound
         PlaySFX(app, "confirm");
-    else if (state == MatchButtonState::UnCancel)
+    else if (state == MatchButtonState::Uncancellable)
         PlaySFX(app, "found");
     const bool isMatching = state == MatchButtonState::Matching;
     text.text = TextFor(state);
@@ -124,14 +125,15 @@ void MatchButton::Show(MatchButtonState state) {
     text.outlineColor = state == MatchButtonState::Normal ? UiButton::OutlineColor(type) : night;
     text.rect.scale = glm::vec2(1);
     if (state == MatchButtonState::Normal) PlaySFX(app, "close");
-    if (auto* vibration = app.Find<Vibration>(); vibration && state == MatchButtonState::UnCancel)
+    if (auto* vibration = app.Find<Vibration>();
+        vibration && state == MatchButtonState::Uncancellable)
         vibration->Vibrate();
     if (!isMatching) close.alpha = 0;
     Resize(isMatching ? narrow : wide, isMatching ? narrowText : wide);
-    if (state == MatchButtonState::UnCancel) Pop();
+    if (state == MatchButtonState::Uncancellable) PlayPopAnimation();
 }
 
-void MatchButton::Pop() {
+void MatchButton::PlayPopAnimation() {
     AnimateValue<float>(
         app.loop, *this, 0.8f, 1, 0.35, [this](float now) { button.scale = glm::vec2(now); }, {},
         EaseBack);

@@ -14,11 +14,11 @@ public:
 
 private:
     void OnTap();
-    void StartOrCancel();
+    void StartOrCancelSearch();
     void Show(MatchButtonState state);
     const char* TextFor(MatchButtonState state) const;
     void Resize(float width, float widthText);
-    void Pop();
+    void PlayPopAnimation();
 
     const TeamPlayMode mode;
     UiKit& ui;
