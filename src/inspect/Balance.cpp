@@ -150,7 +150,7 @@ MapStatistics ComputeStatistics(int map, int level, const std::vector<RunResult>
 
 std::string FormatStatistics(const MapStatistics& statistics) {
     char line[200];
-    std::snprintf(line, sizeof line, "%3d %5d %4.0f%%  %-20s %-22s", statistics.map,
+    std::snprintf(line, sizeof line, "%3d  %5d %4.0f%%  %-20s %-22s", statistics.map,
                   statistics.level, statistics.won * 100,
                   FormatPercentiles(statistics.minutes).c_str(),
                   FormatPercentiles(statistics.lastSeconds).c_str());
@@ -190,9 +190,12 @@ std::string InspectGameBalance(const std::vector<std::string>& allArguments) {
     }
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
-        "Times are those of won runs: the median, and in brackets the range without the shortest "
-        "and the longest 10%.\n"
-        "map level  won   minutes              boss fight in seconds  lost runs by room\n";
+        "level: level of both players\n"
+        "run (minutes): duration of won runs\n"
+        "boss fight (seconds): duration of the boss fights at the end of won runs\n"
+        "lost runs by room: how many runs were lost in the first room, in the second, and so on\n"
+        "\"5.0 (4.0 to 6.0)\" means: the median is 5, and 80% of the values are 4 to 6.\n\n"
+        "map  level  won   run (minutes)        boss fight (seconds)   lost runs by room\n";
     for (const MapStatistics& mapStatistics : statistics) text += FormatStatistics(mapStatistics);
     return text;
 }

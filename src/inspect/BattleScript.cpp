@@ -26,13 +26,13 @@ const BattleScript::ScriptCommand BattleScript::scriptCommands[] = {
 
 static constexpr const char* helpText =
     "battle MAP SEED [LEVEL] prepares a battle; LEVEL sets the strength of its enemies\n"
-    "snowballs SEED          prepares a snowball fight instead\n"
-    "player 1|2 FILE.json    loads the account of player 1 or 2; without this line, two beginners "
-    "play\n"
-    "boss FILE.json [ID...]  gives the equipment of this account to enemy 141, a boss that copies "
-    "a player; each ID is that of a treasure that the boss also has\n"
-    "start ROOM              starts the battle in this room, or moves all players to it; 0 is the "
-    "first room\n";
+    "snowballs SEED          prepares a snowball fight, in which the players fight each other\n"
+    "player 1|2 FILE.json    lets player 1 or 2 play with the account in this file\n"
+    "                        (if no account is loaded, two beginners play)\n"
+    "boss FILE.json [ID...]  lets enemy 141, a boss that copies a player, copy the equipment of\n"
+    "                        the account in this file; each ID is a treasure that the boss gets\n"
+    "start ROOM              starts the battle in this room, or moves all players to it;\n"
+    "                        0 is the first room\n";
 
 std::string BattleScript::RunCommand(const std::string& line) {
     const std::size_t nameEnd = std::min(line.find_first_of(" \t"), line.size());

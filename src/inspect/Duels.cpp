@@ -135,13 +135,17 @@ std::string InspectDuelBalance(const std::vector<std::string>& arguments, bool a
     }
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
-        "Seconds are those of won duels, and the boss's health is that after lost duels: the "
-        "median, and in brackets the range without the lowest and the highest 10%.\n"
-        "Quickest win: its duration, divided by the shortest that the game server accepts.\n"
-        "level treasures  won  timed out  seconds                quickest win  boss's health, %\n";
+        "In each duel, a player fights a boss that copies another player of the same level.\n"
+        "treasures: whether both of them have treasures\n"
+        "timed out: duels that the player had not won after two minutes\n"
+        "seconds: duration of won duels\n"
+        "quickest win: its duration, divided by the shortest that the server accepts for a win\n"
+        "boss's health: percentage that the boss had left at the end of lost duels\n"
+        "\"50.0 (40.0 to 60.0)\" means: the median is 50, and 80% of the values are 40 to 60.\n\n"
+        "level  treasures  won  timed out  seconds                quickest win  boss's health\n";
     for (const DuelStatistics& levelStatistics : statistics) {
         char line[200];
-        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %8.0f%%  %-22s %-13.1f %s\n",
+        std::snprintf(line, sizeof line, "%5d  %-9s %3.0f%%  %8.0f%%  %-22s %-13.1f %s\n",
                       levelStatistics.level, levelStatistics.treasures ? "yes" : "no",
                       levelStatistics.won * 100, levelStatistics.late * 100,
                       FormatPercentiles(levelStatistics.seconds).c_str(), levelStatistics.nearest,

@@ -63,7 +63,8 @@ void DrawSound(Drawing& drawing, const std::filesystem::path& file) {
 void DrawSpectrograms(const Arguments& arguments) {
     if (arguments.size() < 2)
         throw ContentError(
-            "arguments are missing; usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...");
+            "arguments are missing; usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...; "
+            "draws the frequencies of the sounds over time");
     const int sounds = int(arguments.size()) - 1, rows = (sounds + columns - 1) / columns;
     Drawing drawing(columns * (width + gap), rows * (height + gap));
     for (int i = 0; i < sounds; ++i) {

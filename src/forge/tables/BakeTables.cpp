@@ -78,7 +78,9 @@ void BakeTables(const Arguments& arguments) {
     if (arguments.size() != 4)
         throw ContentError(
             "wrong number of arguments; usage: forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE "
-            "RESOURCE_FOLDER OUTPUT_FOLDER; valid tables are copied to RESOURCE_FOLDER");
+            "RESOURCE_FOLDER OUTPUT_FOLDER; "
+            "writes the tables to OUTPUT_FOLDER, checks them there, "
+            "and copies them to RESOURCE_FOLDER if they have no mistakes");
     const fs::path sources = arguments[0], resourceFolder = arguments[2],
                    outputFolder = arguments[3];
     const PassGrids grids(arguments[1]);

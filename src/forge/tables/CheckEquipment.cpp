@@ -83,7 +83,8 @@ public:
                           "Level",
                           "a row is missing for items with the type and quality of " + row.title +
                               " at level " + std::to_string(row.level) +
-                              ": it determines their equipment score");
+                              ": this row defines how much such an item "
+                              "adds to a player's equipment score");
     }
 
 private:

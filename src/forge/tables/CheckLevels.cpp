@@ -92,16 +92,16 @@ static void CheckRewardTable(CheckedTable<Row> rewards, std::int32_t Row::*step,
         present.push_back(row.*step);
         const bool isLegendaryChoice = row.specialType == LevelRewardType::Equipment;
         rewards.Expect(isLegendaryChoice == picks.contains(row.*step), row, "SpecialType",
-                       "must be \"Equipment\" in the rows where the player can choose an item, and "
-                       "only in these rows");
+                       "must be \"Equipment\" for level 5, level 15, level 25 and battle 5, "
+                       "where players who paid can choose a legendary item, "
+                       "and must not be \"Equipment\" in any other row");
         totalWorth += isLegendaryChoice ? 735 : row.specialAmount;
     }
     rewards.Expect(present == steps, "Level or Battle",
                    "a level or battle is missing or in the wrong order");
     rewards.Expect(std::lround(100.0 * totalWorth / price) == promisedPercent, "SpecialAmount",
-                   "the value of the rewards that players buy, compared with their price, must be "
-                   "what the shop promises: " +
-                       std::to_string(promisedPercent) + "%");
+                   "the shop promises that the rewards in this column are together worth " +
+                       std::to_string(promisedPercent) + "% of their price, but they are not");
 }
 
 static std::vector<std::int32_t> NumbersInSteps(std::int32_t first, std::int32_t last,

@@ -76,8 +76,9 @@ void Platform::OnMessage(std::string_view json) {
                             ReadText(parsed, "StringParam3", message.stringParam3);
     if (!isComplete)
         return app.log.LogWarning(
-            "ignored a message from the app that contains the game: it must be a JSON object with "
-            "seven text fields");
+            "ignored a message from the host app, in which the game runs: "
+            "it must be a JSON object with MessageId, Param1, Param2, Param3 (numbers in quotation "
+            "marks) and StringParam1, StringParam2, StringParam3 (texts)");
     messageReceived.Emit(message);
     HandleMessage(message);
 }

@@ -421,9 +421,9 @@ static constexpr ConsoleCommand commands[] = {
     {"enemy", "KIND X Z [SKILL]",
      "adds an enemy at a position relative to player 1; SKILL is its first attack", AddOneEnemy},
     {"boss", "[PLAYER] [ITEM...] [TREASURE...]",
-     "chooses the player whose equipment the next enemy 141 has, a boss that copies a player; each "
-     "ITEM, such as weapon19, replaces one of the player's items, and each TREASURE is the ID of a "
-     "treasure that the boss also has",
+     "lets the next enemy 141, a boss that copies a player, copy the equipment of PLAYER; "
+     "each ITEM, such as weapon19, replaces the copied item of the same kind; "
+     "each TREASURE, such as 66, is the ID of a treasure that the boss gets",
      EquipNextPlayerBoss},
     {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},

@@ -180,7 +180,7 @@ static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {  // dr
 // Plays an animation from the game's stories.
 static CommandResult Anim(CommandArguments& arguments) {
     const Player& player = ReadPlayerByIndex(arguments);
-    const std::int32_t clip = arguments.ReadInteger("the number of a clip");
+    const std::int32_t clip = arguments.ReadInteger("the number of an animation");
     arguments.ExpectNoMoreArguments();
     player.object.Find<Animator>()->Set("story", static_cast<float>(clip));
     return {};
@@ -407,13 +407,14 @@ static constexpr ConsoleCommand commands[] = {
     {"PlayerLookBattleScene", "HEAD TOP BOTTOM WEAPON",
      "changes the player's equipment in a battle; weapon 0 keeps the weapon",
      PlayerLookBattleScene},
-    {"Anim", "INDEX NUMBER", "lets player 1 or 2 play one of the animations for stories", Anim},
-    {"Talk", "[INDEX WORDS]",
-     "shows WORDS above player 1 or 2, on this client only; without arguments, the fifth and the "
-     "sixth player show emojis",
+    {"Anim", "1|2 ANIMATION",
+     "lets player 1 or 2 lie down and sleep (ANIMATION 1) or wake up (ANIMATION 2)", Anim},
+    {"Talk", "[1|2 WORDS]",
+     "shows WORDS above player 1 or 2, on this client only; "
+     "without arguments, the fifth and the sixth player show emojis (SpawnFriend adds players)",
      Talk},
-    {"Rotate", "INDEX DEGREES [slow]", "turns player 1 or 2 to this angle", Rotate},
-    {"Eye", "INDEX open|shut", "opens or shuts the eyes of player 1 or 2", Eye},
+    {"Rotate", "1|2 DEGREES [slow]", "turns player 1 or 2 to this angle", Rotate},
+    {"Eye", "1|2 open|shut", "opens or shuts the eyes of player 1 or 2", Eye},
     {"Cheer", "", "lets all players cheer", Cheer},
     {"PianoPlay", "", "lets notes rise from the player", PianoPlay},
     {"DuckPlay", "", "lets the player's toy duck quack a hundred times", DuckPlay},
