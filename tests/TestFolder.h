@@ -16,8 +16,8 @@ struct TestFolder {
         return path / name;
     }
 
-    static inline int createdFolderCount =
-        0;  // makes the names of folders that exist at the same time unique
+    // Makes the names of folders that exist at the same time unique.
+    static inline int createdFolderCount = 0;
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() /
         ("test-" + std::to_string(getpid()) + "-" + std::to_string(++createdFolderCount));

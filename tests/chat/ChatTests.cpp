@@ -77,8 +77,8 @@ struct ChatPlayer : NamedPlayer {
     ConversationList& list = app.Provide<ConversationList>(app);
     std::vector<ChatMessage> receivedMessages;
     bool isSignedOut = false;
-    int pushNotifications =
-        0;  // push notifications, which phones show while the game is in the background
+    // Push notifications, which phones show while the game is in the background.
+    int pushNotifications = 0;
 };
 
 void MakeFriends(ChatPlayer& player, ChatPlayer& friendOfPlayer) {

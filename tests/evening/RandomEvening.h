@@ -63,8 +63,8 @@ struct RandomPlayer {
         announcedPurchaseCounts{};  // number of purchases that the player was shown
     int refundCount = 0, announcedRefundCount = 0;
     int orderCount = 0;  // orders that were passed to the payment app
-    int orderInPaymentApp =
-        0;  // number of the order that the payment app shows; 0 if it is not open
+    // Number of the order that the payment app shows; 0 if it is not open.
+    int orderInPaymentApp = 0;
 
     // A number on the screen, with its previous value.
     struct ShownValue {

@@ -20,8 +20,8 @@ TEST_CASE("the phone sends the result of a guild attack again until the game ser
     ann.app.Provide<Settings>(world.settings);  // contains the key that signs the report
     {
         GuildWarService war(ann.app);
-        CHECK(ann.Await(war.SendPendingResult()).status ==
-              RequestStatus::Refused);  // there is no result to send
+        // There is no result to send.
+        CHECK(ann.Await(war.SendPendingResult()).status == RequestStatus::Refused);
         war.SavePendingResult({600, 100, "100"}, {.time = "40"}, "6:20");
         CHECK(ann.Await(war.SendPendingResult()).status == RequestStatus::NoResponse);
     }

@@ -181,8 +181,8 @@ TEST_CASE(
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
     play(60);
-    CHECK(prefs.lastSentScoreOfLoadoutA.Get() ==
-          scoreBefore);  // not sent yet: more changes may follow
+    // Not sent yet: more changes may follow.
+    CHECK(prefs.lastSentScoreOfLoadoutA.Get() == scoreBefore);
     play(120);
     CHECK(prefs.lastSentScoreOfLoadoutA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > scoreBefore);

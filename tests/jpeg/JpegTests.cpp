@@ -39,8 +39,8 @@ TEST_CASE("photos are rotated by their EXIF orientation") {
 }
 
 TEST_CASE("a photo is cropped to a square at its centre") {
-    const std::string rotatedFile =
-        EncodeRotatedJpeg(MakePhoto(), 6);  // 32 wide and 64 high, light at the top right
+    // 32 wide and 64 high, light at the top right.
+    const std::string rotatedFile = EncodeRotatedJpeg(MakePhoto(), 6);
     const auto square = DecodeSquareJpeg(rotatedFile, 16);
     REQUIRE(square);
     CHECK(square->width == 16);

@@ -802,8 +802,8 @@ TEST_CASE("match: a player cannot start a search for players who are not in the 
     const InviteCreateRequest create;
     const InviteAcceptRequest accept{std::to_string(a), 0,
                                      ann.Await(ann.api.PostAsync(create)).data.activityId};
-    CHECK(refusal({{.userId = a}, {.userId = 0}}) ==
-          "NoValidPlayers");  // the invitation was not accepted yet
+    // The invitation was not accepted yet.
+    CHECK(refusal({{.userId = a}, {.userId = 0}}) == "NoValidPlayers");
     REQUIRE(bob.Await(bob.api.PostAsync(accept)));
     // Bob has not completed the first step for new players, in which they prove their age.
     bob.EditAccount([](StructMe& me) { me.profile.welcome = 0; });

@@ -204,9 +204,8 @@ private:
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
     std::map<std::string, std::vector<std::string>, std::less<>> knownFieldValues;
-    std::size_t playerIndex = 0,
-                endpointIndex =
-                    0;  // indices of the player who sends a request, and of its endpoint
+    // Indices of the player who sends a request, and of its endpoint.
+    std::size_t playerIndex = 0, endpointIndex = 0;
     std::int32_t playerId = 0;
     std::string endpointPathPrefix;  // first part of the requested path, such as "/api/invite/"
     std::string errors;

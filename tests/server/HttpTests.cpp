@@ -230,8 +230,8 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     // The server reads data in the order of arrival. So when it responds to this request, it has
     // also read the first part of the upload.
     phone.Post(InfoMeRequest{}, ann.token);
-    newConnection.SendBytes(
-        request);  // on a new connection, because the phone has lost the first one
+    // On a new connection, because the phone has lost the first one.
+    newConnection.SendBytes(request);
     CHECK(ParseData<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(newConnection.Receive().starts_with(acceptedStatus));
     CHECK(server.CountThreads() == 2);  // one thread reads photos, the other one serves the players

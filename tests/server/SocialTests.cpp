@@ -612,8 +612,8 @@ TEST_CASE("photos can only be uploaded to a signed address, and are scaled down"
     };
     CHECK(getStoredWidth("ls") == 1024);
     CHECK(getStoredWidth("ss") == 256);
-    REQUIRE(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(20'000, 100)) ==
-            200);  // a photo that is very wide
+    // A photo that is very wide.
+    REQUIRE(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(20'000, 100)) == 200);
     CHECK(getStoredWidth("ls") == 100);
     // The photo is refused, because it has too many pixels.
     CHECK(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(2100, 2100)) == 400);
@@ -732,8 +732,8 @@ TEST_CASE("season prizes are given once, and a duel that ends after the season d
         CHECK(ann.GetAccount().dream.moonChest0 == 50);
         REQUIRE(ann.GetAccount().achievements.size() == 1);
         CHECK(ann.GetAccount().achievements[0].achievementId == 1000);
-        CHECK(cat.GetAccount().dream.moonChest0 ==
-              0);  // no prize, because this player has fought no duel
+        // No prize, because this player has fought no duel.
+        CHECK(cat.GetAccount().dream.moonChest0 == 0);
     }
     const SeasonalRank rank = ann.SendRequest(LoadMySeasonalRankRequest{});
     CHECK(rank.status.battleTotal == 0);

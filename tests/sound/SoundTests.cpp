@@ -159,8 +159,8 @@ TEST_CASE(
     statues[0]->Destroy();
     CHECK(getVolumeAfter(0.1) == isAbout(0.8));  // the sources of the other statues play on
     audio.Hide(*statues[1]);
-    CHECK(getVolumeAfter(0.25) ==
-          isAbout(0.8));  // another source fades in while this one fades out
+    // Another source fades in while this one fades out.
+    CHECK(getVolumeAfter(0.25) == isAbout(0.8));
     getVolumeAfter(1);
 
     audio.PlayShortDown("tap", ALL);

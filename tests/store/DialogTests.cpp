@@ -401,8 +401,8 @@ TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones
     tap("VCGift", "Free");
     CHECK(ShowsToast("已经领过了……"));
     const std::int64_t now = time.Now();
-    time.SyncToServerTime(
-        TimeStampToEndOfDay(now));  // the next day starts while the screen is open
+    // The next day starts while the screen is open.
+    time.SyncToServerTime(TimeStampToEndOfDay(now));
     Play(70);
     CHECK(gift("VCGift", "Free").Child("text")->Find<Label>()->text == "新！");
     time.SyncToServerTime(now);

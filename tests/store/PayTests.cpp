@@ -181,8 +181,8 @@ TEST_CASE("after a restart, the client checks whether a pending order has been p
 TEST_CASE(
     "a paid order stays pending until the phone has loaded the bought product from the game "
     "server") {
-    const std::string noResponse =
-        CannedServer::closeWithoutResponse;  // no response: the account cannot be loaded
+    // No response: the account cannot be loaded.
+    const std::string noResponse = CannedServer::closeWithoutResponse;
     CannedServer server({order, paid, noResponse, noResponse, noResponse});
     SignedInBuyer buyer(server);
     buyer.api.timeout = 1;

@@ -51,8 +51,8 @@ constexpr LayoutLength x = LayoutLength::SideMargin;    // side margin on a wide
 constexpr LayoutLength top = LayoutLength::TopInset, bottom = LayoutLength::BottomInset,
                        bar = LayoutLength::TabBarHeight;
 constexpr LayoutLength line = LayoutLength::LineHeight, lines = line + line;
-constexpr LayoutLength sheetGap =
-    LayoutLength::SheetGap;  // gap below an action sheet; 0 on phones with a bottom inset
+// Gap below an action sheet; 0 on phones with a bottom inset.
+constexpr LayoutLength sheetGap = LayoutLength::SheetGap;
 constexpr LayoutLength text = LayoutLength::TextHeight, story = LayoutLength::StoryHeight;
 
 struct ExpectedRect {

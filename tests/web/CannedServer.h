@@ -10,8 +10,8 @@
 // requests, but no longer responds.
 class CannedServer {
 public:
-    static constexpr const char* closeWithoutResponse =
-        "";                                             // closes the connection without a response
+    // Closes the connection without a response.
+    static constexpr const char* closeWithoutResponse = "";
     static constexpr const char* neverRespond = "...";  // reads the request and never responds
 
     explicit CannedServer(std::vector<std::string> responses);

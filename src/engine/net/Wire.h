@@ -76,7 +76,7 @@ public:
 
 private:
     Bytes data;  // the unread bytes, after some that were already read
-    std::size_t firstUnreadIndex = 0;
+    std::size_t firstUnreadIndex = 0;  // of the first byte in `data` that was not read yet
 };
 
 }  // namespace Net

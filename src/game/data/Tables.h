@@ -64,7 +64,7 @@ public:
     const MedalData* GetMedal(int id) const;       // a feature that a player level unlocks
     // Returns the first feature that a player level unlocks, such as a map, and the index of its
     // row in the table. Index 0 and null mean that the level unlocks nothing.
-    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;  // row index and feature
+    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;  // what it unlocks
     const std::vector<MedalData>& GetAllMedals() const;  // features that player levels unlock
     const std::vector<AchievementMeta>& GetAllAchievements() const;
     const AchievementMeta* GetAchievementById(int id) const;

@@ -156,8 +156,8 @@ TEST_CASE(
     for (const auto& [firstHitType, startsFight] :
          {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         SoloArena arena(1, 32);
-        arena.ReplaceEnemies(
-            118, {6, 0, 0});  // this boss has a beam that reaches through the whole room
+        // This boss has a beam that reaches through the whole room.
+        arena.ReplaceEnemies(118, {6, 0, 0});
         auto& giant = static_cast<Enemy&>(*arena.GetScene().fighters.listEnemy[0]);
         const auto playThreeSeconds = [&] {
             for (int frame = 0; frame < 60 * 3; ++frame) arena.host.app.RunFrame();

@@ -98,8 +98,8 @@ TEST_CASE("a player cannot be hit again for a moment after a hit") {
     CHECK(damageOfOneHit > 0);
     scene.RunCommands({"wait 0.2", "hit e1 p1 NONE"});
     CHECK(getLostHealth() == 0);
-    scene.RunCommands(
-        {"hit e1 p1 TRUESUNLIGHT"});  // this type of attack ignores the protection after a hit
+    // This type of attack ignores the protection after a hit.
+    scene.RunCommands({"hit e1 p1 TRUESUNLIGHT"});
     CHECK(getLostHealth() >= damageOfOneHit);
     scene.RunCommands({"wait 0.35", "hit e1 p1 NONE"});
     CHECK(getLostHealth() == damageOfOneHit);

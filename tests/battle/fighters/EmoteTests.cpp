@@ -39,8 +39,8 @@ struct TwoPlayers {
 TEST_CASE("both players see an emote until the player who shows it moves") {
     TwoPlayers players;
     CHECK(players.Me().emote.CheckClient(HEART));
-    CHECK(!players.Me().emote.CheckClient(
-        CHEER));  // refused, because the player's heart emote has only just started
+    // Refused, because the player's heart emote has only just started.
+    CHECK(!players.Me().emote.CheckClient(CHEER));
     players.Run(0.3);
     CHECK(players.GetRemoteCopy().emote.type.Get() == HEART);
     const glm::vec3 position = players.Me().transform.position;

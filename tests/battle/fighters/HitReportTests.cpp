@@ -462,8 +462,8 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
                 me.attacks.AttackClient(nearEnemy.net.Id());
             } while (me.object.Find<Animator>()->Get("variant") != 1);
         };
-    CHECK(reportHit(me, nearEnemy, AttackType::NORMAL) ==
-          0);  // refused, because the player has not attacked
+    // Refused, because the player has not attacked.
+    CHECK(reportHit(me, nearEnemy, AttackType::NORMAL) == 0);
     startNormalAttack();
     CHECK(reportHit(me, nearEnemy, AttackType::CRITICAL) == 0);
     CHECK(reportHit(me, nearEnemy, AttackType::MAX) == 0);
@@ -475,8 +475,8 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
 
     startNormalAttack();
     fight.Run(0.1);
-    serverEnemy.transform.position.x +=
-        12;  // the enemy is out of reach, and stays there until the client knows it
+    // The enemy is out of reach, and stays there until the client knows it.
+    serverEnemy.transform.position.x += 12;
     fight.Run(3);
     CHECK(reportHit(me, nearEnemy, AttackType::NORMAL) == 0);
     const Player& serverPlayer = *Fight::GetScene(fight.server).fighters.P1;
@@ -624,8 +624,8 @@ TEST_CASE("a chat message reaches the other player once") {
     fight.Run(1);
     CHECK(receivedMessages.find("other") != receivedMessages.npos);
     CHECK(ParseLargeEmoji(FormatLargeEmoji("😘")) == "😘");
-    CHECK(!ParseLargeEmoji(
-        FormatLargeEmoji("大")));  // other text in the markup of a large emoji is shown unchanged
+    // Other text in the markup of a large emoji is shown unchanged.
+    CHECK(!ParseLargeEmoji(FormatLargeEmoji("大")));
 
     for (const std::string& invalidText :  // no text field accepts these texts
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),

@@ -59,8 +59,8 @@ TEST_CASE("a snowball fight starts after the countdown, and the player who dies 
     CHECK(fight.GetResult(0) == ResultUIType::WINFRIENDPK);
     CHECK(fight.GetResult(1) == ResultUIType::LOSEFRIENDPK);
     fight.RunCommand("wait 3");
-    CHECK(fight.GetPlayerHealth(0) ==
-          winnerHealth);  // snowballs that are still in the air cause no damage
+    // Snowballs that are still in the air cause no damage.
+    CHECK(fight.GetPlayerHealth(0) == winnerHealth);
 }
 
 TEST_CASE(

@@ -90,8 +90,8 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     Treasures& myTreasures = client.Me()->treasures;
     battle.Run(2);
-    CHECK(myTreasures.GetTreasureOffer() ==
-          Ids{});  // no treasures are offered while enemies are alive
+    // No treasures are offered while enemies are alive.
+    CHECK(myTreasures.GetTreasureOffer() == Ids{});
     battle.Run(5);
     const Ids offer = myTreasures.GetTreasureOffer();
     REQUIRE(offer.size() == 3);

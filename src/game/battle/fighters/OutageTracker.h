@@ -11,8 +11,8 @@ public:
     bool ExcusesMissingHitReport(double hitAt, double now);
 
 private:
-    double currentOutageSeconds =
-        0;                          // by how many seconds the client's messages are currently late
+    // How many seconds late the client's messages currently are.
+    double currentOutageSeconds = 0;
     double lastOutageEndedAt = 0;   // the time when the last interruption ended
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
     // It decreases gradually over time, so it can have a fraction.

@@ -88,9 +88,9 @@ public:
     void OnSpawn() override;
     void Update() override;
 
-    bool OwnsTreasure(
-        std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
-    SuitInfo setBonusInfo;       // skill of the suit, if the owner wears a complete one
+    // `id` is that of a treasure, or of the skill of a complete suit.
+    bool OwnsTreasure(std::int32_t id) const;
+    SuitInfo setBonusInfo;  // skill of the suit, if the owner wears a complete one
 
     static constexpr int offeredTreasureCount = 3;
     // Returns the treasures of which the player can pick one, once the room is cleared. The player

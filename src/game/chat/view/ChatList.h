@@ -50,8 +50,8 @@ private:
     Label& textMeasuringLabel;  // invisible; measures texts
     Rect& emptyChatGreeting;    // shown if the chat has no messages
     Rect& loadingPlaceholder;   // shown until the first messages are loaded
-    std::int64_t oldestSequenceNumber =
-        0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
+    // `seq` of the oldest loaded message; 0 if all messages are loaded.
+    std::int64_t oldestSequenceNumber = 0;
     bool hasLoadedHistory = false;  // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
     int keyboardMoveCount = 0;  // tells a delayed call whether the keyboard has moved again

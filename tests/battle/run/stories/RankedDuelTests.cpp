@@ -41,8 +41,8 @@ struct RankedDuel {
         host.app.Get<BattleNetManager>().GoToRoom(1);
         Play(2);
         REQUIRE(GetScene().fighters.HasLiveEnemy());
-        GetScene().fighters.listEnemy[0]->object.SetActive(
-            false);  // so that the boss attacks nobody
+        // The boss must attack nobody.
+        GetScene().fighters.listEnemy[0]->object.SetActive(false);
     }
 
     SimPeer host;
