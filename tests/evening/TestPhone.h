@@ -76,7 +76,6 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_await RetryUntilDone([this] { return SignIn(); });
         data.nextScene = LoadType::MAIN;
         scenes.Load("MainScene");
-        api.SendInBackground<InviteClearRequest>();
         payService.TrackPendingOrders();
         co_await Until(app.loop, [this] { return scenes.IsHome(); });
         payService.ShowNewPurchases();

@@ -73,5 +73,8 @@ private:
     // ID of the last team that the player or the friend has left. The game server may still report
     // this team for a moment.
     std::string endedTeam;
+    // True until the home screen has been shown after the sign-in. The player then leaves the team
+    // that they were in when the app was closed.
+    bool isNewSession = true;
     double nextPollAt = 0;  // when to ask for the team's state again
 };
