@@ -6,6 +6,7 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/AppVersion.h"
 #include "game/data/GameDay.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
@@ -250,7 +251,8 @@ void AccountSeeder::GenerateGuilds() {
 
 void AccountSeeder::SimulateDuel(const GeneratedPlayer& challenger, std::int32_t enemy,
                                  bool hasWon) {
-    const auto battle = SendRequest(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, 0});
+    const auto battle =
+        SendRequest(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, GetVersion()});
     if (!battle) return;
     const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
     constexpr int fightSeconds = 60;
@@ -298,7 +300,7 @@ void AccountSeeder::SimulateGuildWar() {
     constexpr int fightSeconds = 60;
     for (const GeneratedPlayer& player : players) {
         if (RandomBelow(2, random) == 0) continue;
-        const auto battle = SendRequest(player, GuildPkBattleStartRequest{});
+        const auto battle = SendRequest(player, GuildPkBattleStartRequest{GetVersion()});
         if (!battle) continue;
         server.clock.offset += fightSeconds;
         const int maxScore = 5000 - battle->attackScore;
