@@ -75,7 +75,7 @@ public:
     std::size_t Size() const { return data.size() - firstUnreadIndex; }
 
 private:
-    Bytes data;  // the unread bytes, after some that were already read
+    Bytes data;                        // the unread bytes, after some that were already read
     std::size_t firstUnreadIndex = 0;  // of the first byte in `data` that was not read yet
 };
 

@@ -21,7 +21,7 @@ private:
     void ShowSearchHint(const char* text);  // shown while the list is empty
 
     InfoSimpleList& list;  // players that were found
-    Pager& pager;  // loads more players when the list is scrolled to its end
+    Pager& pager;          // loads more players when the list is scrolled to its end
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // the search whose results are shown
