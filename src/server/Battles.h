@@ -52,9 +52,9 @@ public:
     // Adds a battle server that is waiting for its next battle. `sendSetup` is called once: with
     // the battle, or with null if there was none in time.
     using SetupCallback = std::function<void(const BattleSetup*)>;
-    void RegisterHost(std::string address, std::uint16_t port, SetupCallback sendSetup,
-                      std::function<bool()> isConnected);
-    bool HasFreeHost() { return FindWaitingBattleServer(0) != waitingBattleServers.end(); }
+    void RegisterBattleServer(std::string address, std::uint16_t port, SetupCallback sendSetup,
+                              std::function<bool()> isConnected);
+    bool HasFreeBattleServer() { return FindWaitingBattleServer(0) != waitingBattleServers.end(); }
 
 private:
     struct WaitingBattleServer {

@@ -91,7 +91,7 @@ static Reply<> WithdrawLike(GameServer& server, const PlayerRecord& caller,
                             const DislikeRequest& request) {
     const bool wereFriends =
         RelationshipOf(server.database, caller.Id(), request.toUserId) == RelationshipType::FRIEND;
-    if (wereFriends && PartnerOf(server, caller.Id()) == request.toUserId) {
+    if (wereFriends && TeamCompanionOf(server, caller.Id()) == request.toUserId) {
         // Notify the caller that the team has ended. The function notifies the companion of the
         // given player, so it needs the other player's ID.
         SendCompanionNotice(server, request.toUserId, NoticeKey::inviteQuit);

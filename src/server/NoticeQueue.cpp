@@ -181,7 +181,7 @@ static Reply<> SendBattleInvitation(GameServer& server, const PlayerRecord& call
         return Refusal{"NoValidCard"};
     // If the friend has already accepted an earlier invitation, the caller and the friend are a
     // team and need no new one.
-    if (PartnerOf(server, caller.Id()) == request.toUserId) return Ok{};
+    if (TeamCompanionOf(server, caller.Id()) == request.toUserId) return Ok{};
     if (!server.notices.EnsureQueue(request.toUserId)) return Refusal{"FriendOffline"};
     SaveInviteMessage(server, caller, request.toUserId,
                       {request.data, request.description, request.extension}, request.clientMsgID);

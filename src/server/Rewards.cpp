@@ -144,7 +144,7 @@ static Reply<PromotionItemRewardResponse> ClaimFestivalItem(
     PromotionItemReward reward;
     switch (promotion->type) {
         case PromotionType::PromotionTypeAchievement:
-            break;  // the client then claims the achievement with the request VerifyAchievement
+            break;  // the client then claims the achievement with VerifyAchievementRequest
         case PromotionType::PromotionFreeMoonChest:
             reward.moonChest = freeTickets;
             break;

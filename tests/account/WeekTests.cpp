@@ -226,11 +226,11 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
                  account.Execute<LevelRewardReceiveRequest>(legendaryItem.id, legendType, 5)));
          }},
     };
-    for (const auto& [path, ask] : requests) {
+    for (const auto& [path, sendRequest] : requests) {
         CAPTURE(path);
         connection.nextDeliveries[path] = Delivery::ResponseLost;
         const StructMe accountBefore = ann.data.account.Get();
-        CHECK(ask());
+        CHECK(sendRequest());
         CHECK(connection.nextDeliveries.empty());
         CHECK(DifferenceFromServer(ann) == "");
         CHECK(ann.data.account.Get() != accountBefore);

@@ -10,7 +10,7 @@ struct SimulatedServer {
     void Frame() {
         FakeSystem::now += Clock::frameDuration;
         if (++frameCount % 60 == 0) world.server.notices.Update();
-        if (!world.server.battles.HasFreeHost()) world.RegisterBattleServer();
+        if (!world.server.battles.HasFreeBattleServer()) world.RegisterBattleServer();
         for (const BattleSetup& order : std::exchange(world.receivedBattleSetups, {})) {
             battles.push_back({.matchRoomId = order.matchRoomId});
             SendBattleReport(battles.back(), 7);

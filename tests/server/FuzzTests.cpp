@@ -102,7 +102,7 @@ private:
             CollectKnownValues(response);
         };
         if (HappensOnceIn(4)) world.server.notices.HandlePoll(playerId, {}, learnValues);
-        if (!world.server.battles.HasFreeHost()) world.RegisterBattleServer();
+        if (!world.server.battles.HasFreeBattleServer()) world.RegisterBattleServer();
         for (const BattleSetup& setup : std::exchange(world.receivedBattleSetups, {}))
             CollectKnownValues(records::ToJson(setup));
     }

@@ -39,11 +39,11 @@ struct World {
 
     // Registers a battle server, as if it ran on another machine and asked for a battle.
     void RegisterBattleServer() {
-        const auto receiveBattle = [this](const BattleSetup* order) {
-            if (order) receivedBattleSetups.push_back(*order);
+        const auto receiveBattle = [this](const BattleSetup* setup) {
+            if (setup) receivedBattleSetups.push_back(*setup);
         };
-        server.battles.RegisterHost("127.0.0.9", 0, receiveBattle,
-                                    [this] { return isBattleServerAlive; });
+        server.battles.RegisterBattleServer("127.0.0.9", 0, receiveBattle,
+                                            [this] { return isBattleServerAlive; });
     }
     std::vector<BattleSetup>
         receivedBattleSetups;  // the battles that the battle server has received

@@ -54,7 +54,7 @@ TEST_CASE("error messages about a table contain the file, line and column") {
         {"Medal.txt", "\n3 |", "\n0 |", "Medal.txt:15, column Medal"},
         {"Story.txt", "39+40", "39+99", "Story.txt:5, column Pass: the map has no room \"99\""},
         {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:5, column 3: Count is missing"},
-        {"Rewards.txt", "150", "151", "the shop promises: 928%"},
+        {"Rewards.txt", "150", "151", "worth 928% of their price"},
         {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:13, column 1: the game has no item"},
     };
     for (const TableMistake& mistake : mistakes) {

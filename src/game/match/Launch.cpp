@@ -27,12 +27,12 @@ static void Log(const App& app, Role role) {
 
 static Task<bool> FetchBattleRoom(App& app, Role role) {
     MatchStruct& info = app.Get<MatchData>().info;
-    const GetRoomRequest ask{.ip = info.ip,
-                             .port = info.port,
-                             .matchRoomId = info.matchRoomId,
-                             .inviteId = app.Get<InviteService>().GetInviteId()};
-    const double latest = app.loop.clock.realTime + connectTimeout;
-    const Response<StructInfos> room = co_await app.Get<Api>().Call(ask, latest);
+    const GetRoomRequest request{.ip = info.ip,
+                                 .port = info.port,
+                                 .matchRoomId = info.matchRoomId,
+                                 .inviteId = app.Get<InviteService>().GetInviteId()};
+    const double deadline = app.loop.clock.realTime + connectTimeout;
+    const Response<StructInfos> room = co_await app.Get<Api>().Call(request, deadline);
     if (!room || !room.data.P1) {
         app.log.LogDebug("[match] 战斗服务器启动失败。");
         co_return false;

@@ -125,9 +125,9 @@ void MatchmakingService::Fail(std::string_view refusal) {
 Task<> MatchmakingService::Search(CreateTicketRequest request) {
     // The player fights with the equipment that the game server knows. So the search starts when
     // all changes of the account have been sent, or after a timeout.
-    const double latest = app.loop.clock.realTime + api.timeout;
+    const double deadline = app.loop.clock.realTime + api.timeout;
     co_await Until(app.loop, [=, this] {
-        return app.Get<Account>().HasNonePending() || app.loop.clock.realTime > latest;
+        return app.Get<Account>().HasNonePending() || app.loop.clock.realTime > deadline;
     });
     const Response<MatchTicket> ticket =
         co_await api.Call(request, app.loop.clock.realTime + connectTimeout);
@@ -144,8 +144,8 @@ Task<> MatchmakingService::Search(CreateTicketRequest request) {
 Task<> MatchmakingService::PollSearch() {
     const double& now = app.loop.clock.realTime;
     while (true) {
-        const GetTicketRequest ask{ticketId};
-        const Response<MatchTicket> response = co_await api.Call(ask, now + connectTimeout);
+        const GetTicketRequest request{ticketId};
+        const Response<MatchTicket> response = co_await api.Call(request, now + connectTimeout);
         // The game server does not know this search any more, because the phone was asleep or the
         // server has restarted. Start a new search.
         if (response.status == RequestStatus::Refused && searchKind == SearchKind::Anyone)

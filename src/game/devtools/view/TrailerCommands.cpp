@@ -144,12 +144,12 @@ static CommandResult PlayerLookMainScene(CommandArguments& arguments) {  // dres
 }
 
 static CommandResult FriendLookMainScene(CommandArguments& arguments) {  // dresses the companion
-    const auto& paired = GetClient(arguments).Get<InviteService>().pairedUser.Get();
-    if (!paired) throw std::runtime_error("the player is not in a team");
-    Equip(*paired, ReadEquipment(arguments));
+    const auto& companion = GetClient(arguments).Get<InviteService>().pairedUser.Get();
+    if (!companion) throw std::runtime_error("the player is not in a team");
+    Equip(*companion, ReadEquipment(arguments));
     DressedFigure& figure = GetHomeIsle(arguments).companion.figure;
     figure.weapons.ClearWeapon();
-    figure.Dress(*paired, {.inPortraitMode = true});
+    figure.Dress(*companion, {.inPortraitMode = true});
     return {};
 }
 

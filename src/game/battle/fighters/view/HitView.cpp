@@ -15,7 +15,7 @@ static constexpr float sparkHeight = 0.88f, sparkReach = 0.8f;
 static constexpr glm::vec3 enemyFlash(1, 1, 0.94f), playerFlash(1, 0.25f, 0.3f);
 
 HitView::HitView(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
-    fighters.hitLanded.Listen(*this, [this](const HitInfo& blow) { Show(blow); });
+    fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) { Show(hit); });
 }
 
 void HitView::Show(const HitInfo& hit) {
