@@ -265,6 +265,7 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
     bob.SendRequest(InviteAwayRequest{});  // at this moment, Bob starts a battle alone
     CHECK(ann.GetRefusal(GetTicketRequest{ticket}) == "FriendInBattle");
     CHECK(ann.GetRefusal(teamSearch) == "FriendInBattle");
+    CHECK(ann.GetRefusal(TeamStartPreRequest{true, invite}) == "FriendInBattle");
     bob.SendRequest(InviteReadyRequest{});
     ticket = ann.SendRequest(teamSearch).id;
     for (int i = 0; i < 4; ++i) {

@@ -71,8 +71,8 @@ struct GetRoomRequest {  // requests the data of a battle
     RECORD(GetRoomRequest, ip, port, matchRoomId, inviteId, equipVersion)
 };
 
-// Older clients send two requests before and after CreateTicketRequest, when a player starts a
-// battle for their team. Both return JoinData. Today, CreateTicketRequest also calls the friend.
+// Clients can send two requests before and after CreateTicketRequest, when a player starts a battle
+// for their team. Both return whether the friend can join. CreateTicketRequest calls the friend.
 struct JoinData {            // whether the friend in the team is ready for a battle
     std::int32_t ready = 0;  // 1 if the friend is ready
     std::int32_t room = 0;   // not used
