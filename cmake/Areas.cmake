@@ -28,7 +28,7 @@ function(add_area_library name)
 
     # All libraries share one precompiled header, which is built together with the library core.
     if(name STREQUAL core)
-        target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Common.h)
+        target_precompile_headers(${name} PRIVATE [["../cmake/Common.h"]])
     else()
         target_precompile_headers(${name} REUSE_FROM core)
     endif()
