@@ -87,6 +87,8 @@ TEST_CASE(
     CHECK(settings.GetUrl("Host") == "http://here:80");
     CHECK(settings.GetText("Key") == "k=1");
     CHECK(settings.GetText("Salt") == "of this run");
+    CHECK(settings.GetPath("Key") == folder.path / "k=1");
+    CHECK(settings.GetPath("Salt") == "of this run");
     CHECK(ErrorOf([&] { settings.GetNumber("Port"); }) == "Local.txt:1: Port is not a number");
     CHECK(ErrorOf([&] { settings.GetText("Hots"); }) == "Settings.txt: has no setting Hots");
 

@@ -19,7 +19,7 @@ Settings::Settings(const std::filesystem::path& defaultsFile,
     if (std::filesystem::exists(overridesFile)) ReadSettingsFile(overridesFile, false);
     for (auto& [name, setting] : settings) {
         const std::string variable = "DREAM_" + name;
-        if (const char* value = std::getenv(variable.c_str())) setting = {value, variable};
+        if (const char* value = std::getenv(variable.c_str())) setting = {value, variable, {}};
     }
 }
 
@@ -44,7 +44,7 @@ void Settings::ReadSettingsFile(const std::filesystem::path& file, bool isDefaul
         // A value such as "random 32" is a placeholder: scripts/keys generates the real value and
         // writes it to LocalSettings.txt.
         if (isDefaultsFile && value.starts_with("random ")) value = {};
-        settings[name] = {std::string(value), settingLocation};
+        settings[name] = {std::string(value), settingLocation, file.parent_path()};
     }
 }
 
@@ -58,7 +58,7 @@ const Settings::Setting& Settings::FindSetting(std::string_view name) const {
 bool Settings::Has(std::string_view name) const { return !FindSetting(name).value.empty(); }
 
 std::string Settings::GetText(std::string_view name) const {
-    const auto& [value, settingLocation] = FindSetting(name);
+    const auto& [value, settingLocation, folder] = FindSetting(name);
     if (value.empty())
         throw ContentError(settingLocation + ": " + std::string(name) +
                            " has no value; if it is a secret key, ./play --build generates it");
@@ -81,4 +81,9 @@ std::string Settings::GetUrl(std::string_view name) const {
         throw ContentError(FindSetting(name).settingLocation + ": " + std::string(name) +
                            " is not an address such as https://host:port");
     return value;
+}
+
+std::filesystem::path Settings::GetPath(std::string_view name) const {
+    const std::string value = GetText(name);
+    return FindSetting(name).folder / value;
 }

@@ -22,11 +22,15 @@ public:
     std::string GetText(std::string_view name) const;  // value of the setting
     int GetNumber(std::string_view name) const;
     std::string GetUrl(std::string_view name) const;  // http or https, without a slash at the end
+    // Returns the path of a file. A relative path starts at the folder of the settings file that
+    // contains it.
+    std::filesystem::path GetPath(std::string_view name) const;
 
 private:
     struct Setting {
-        std::string value;            // value of the setting, as text
-        std::string settingLocation;  // FILE:LINE of the setting, for error messages
+        std::string value;             // value of the setting, as text
+        std::string settingLocation;   // FILE:LINE of the setting, for error messages
+        std::filesystem::path folder;  // folder of the settings file; empty for variables
     };
 
     void ReadSettingsFile(const std::filesystem::path& file, bool isDefaultsFile);
