@@ -29,10 +29,10 @@ public:
     const RoomDefinition& definition;
     const std::vector<PlacedRoomPiece>& placedPieces;
     NavMesh& navMesh;
-    const SpawnPoints spawnPoints;  // where the players start
-    Door* door = nullptr;           // some rooms have none
-    std::vector<Trap*> listTrap;    // in the same order on all peers
-    std::vector<Object*> listNPC;   // clients only; the name of each object is the id of its NPC
+    const SpawnPoints spawnPoints;
+    Door* door = nullptr;          // some rooms have none
+    std::vector<Trap*> listTrap;   // in the same order on all peers
+    std::vector<Object*> listNPC;  // clients only; the name of each object is the id of its NPC
     Object* FindNPC(std::int32_t npcId) const;  // null if this NPC is not in the room
     void AddCharacterNPC();                     // clients only: creates the room's NPCs
 };

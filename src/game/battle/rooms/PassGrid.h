@@ -2,25 +2,27 @@
 #include <cstdint>
 #include <vector>
 
-// Codes that mean something else on each map have no name here; content/grids lists them.
-struct Cell {  // codes for the contents of a room's cell
+// Codes for the contents of a room's cell. Codes that mean something else on each map have no name
+// here; content/grids lists them.
+struct Cell {
     enum : std::int32_t {
         Void = 0,
         Floor = 1,
         StartP1 = 2,
         StartP2 = 3,
         Door = 4,
-        RandomMeleeEnemy = 5,   // a random melee enemy of the map, chosen when the run is created
-        RandomRangedEnemy = 6,  // a random ranged enemy of the map, chosen when the run is created
+        // Replaced by random enemies of the map when the run is created.
+        RandomMeleeEnemy = 5,
+        RandomRangedEnemy = 6,
         Obstacle = 7,
     };
     static bool IsEnemy(int code) { return code >= 100 && code < 500; }
     static bool IsNpc(int code) { return code >= 500; }
 };
 
-// Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y). Row 0 is at the far end,
-// where the door is.
-struct PassGrid {                                 // the cells of one room
+// The cells of one room. Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y).
+// Row 0 is at the far end, where the door is.
+struct PassGrid {
     std::vector<std::vector<std::int32_t>> rows;  // cell codes; all rows have the same length
 
     int GetColumnCount() const { return static_cast<int>(rows[0].size()); }

@@ -70,11 +70,11 @@ private:
         throw ContentError(name + ":" + std::to_string(lineNumber) + ": " + message);
     }
 
-    const std::string name;  // name of the file with the grids
+    const std::string name;
     std::ifstream file;
-    int lineNumber = 0;                                 // the line of the file that is being read
-    std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number
-    PassGrid* grid = nullptr;                           // the room that is being read
+    int lineNumber = 0;
+    std::map<int, std::map<int, PassGrid>> gridsByMap;
+    PassGrid* grid = nullptr;  // the room that is being read
 };
 
 }  // namespace

@@ -62,9 +62,8 @@ static void ForEachCell(const PassGrid& grid, Action action) {
             action(grid.GetCellCode(x, y), glm::vec3(3 * x, 0, -3 * y));
 }
 
-// Players who share a start cell are placed side by side. If the grid has several start cells for
-// the second player, the last one is used. Except in snowball fights, only those after the first
-// player's start cell count.
+// Players who share a start cell are placed side by side. Except in snowball fights, the second
+// player's start cell is only used if it follows the first player's in the grid.
 SpawnPoints FindPlayerStarts(const PassGrid& grid, SpawnLayout layout) {
     const glm::vec3 heightOffset(0, 0.06f, 0), sideOffset(0.75f, 0, 0);
     SpawnPoints spawnPoints;
@@ -89,10 +88,10 @@ std::vector<RoomActor> FindEnemies(const PassGrid& grid) {
     return enemies;
 }
 
-// NPCs that are not in a grid, because they belong to a certain piece of the room.
+// NPCs that are not in the grid of their room.
 static constexpr struct {
-    int map, room;    // map and number of the room
-    RoomActor actor;  // the NPC with its position
+    int map, room;
+    RoomActor actor;
 } extraNPCs[] = {
     {1, 4, {NPCData::Corgi, {9.2f, 0, -3.8f}, -150}},
     {1, 29, {NPCData::Corgi, {3.2f, 0, -14.4f}, 160}},

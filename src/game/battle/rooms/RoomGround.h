@@ -4,10 +4,10 @@
 
 class RoomPieces;
 
-// The geometry of a room that the rules need: walkable ground, door and start positions. It is the
-// same on servers and clients.
+// The functions below compute the parts of a room that the rules need: walkable ground, door and
+// start positions. They are the same on servers and clients, except that only clients add NPCs.
 
-NavBox GetRoomBounds(const RoomDefinition& definition);  // the box that contains the room's ground
+NavBox GetRoomBounds(const RoomDefinition& definition);
 
 // Adds the ground of all pieces to the mesh, and their obstacles.
 void AddGround(NavMesh& mesh, const RoomDefinition& definition,
@@ -21,17 +21,17 @@ void AddObstacle(NavMesh& mesh, glm::vec3 position);
 std::optional<glm::vec3> FindDoor(const std::vector<PlacedRoomPiece>& placedPieces,
                                   const RoomPieces& roomPieces);
 
-struct SpawnPoints {         // where the players start
-    glm::vec3 positionP1{};  // player 1
-    glm::vec3 positionP2{};  // player 2
+struct SpawnPoints {
+    glm::vec3 positionP1{};
+    glm::vec3 positionP2{};
 };
-enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };  // where players start
+enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };
 SpawnPoints FindPlayerStarts(const PassGrid& grid, SpawnLayout layout);
 
-struct RoomActor {         // an enemy or NPC with its place in the room
-    std::int32_t id = 0;   // id of the enemy or NPC; its object has this id as its name
-    glm::vec3 position{};  // position of the enemy or NPC
-    float yaw = 0;         // direction of the enemy or NPC
+struct RoomActor {        // an enemy or NPC with its place in the room
+    std::int32_t id = 0;  // id of the enemy or NPC; its object has this id as its name
+    glm::vec3 position{};
+    float yaw = 0;
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
 std::vector<RoomActor> FindNPCs(const RoomDefinition& definition);  // only clients create NPCs

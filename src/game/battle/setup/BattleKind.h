@@ -23,18 +23,18 @@ enum class ResultUIType {  // how the battle ended for the player
 };
 
 // Enemies are stronger against two players, and bosses are weaker in stories.
-enum class Party { OnePlayer, TwoPlayers, Story };  // how many players fight, or a story
+enum class Party { OnePlayer, TwoPlayers, Story };
 
 // The rules that differ between kinds of battles, one object for each kind. Code reads these fields
 // instead of checking which kind it is.
 struct BattleKind {
-    const char* name;  // name of this kind of battle
+    const char* name;
 
     // Where the rooms come from: chosen at random by the seed, listed in the table of stories, or
     // the single arena for snowball fights.
     enum class RoomSelection { Random, Listed, Arena } rooms;
-    SpawnLayout spawnLayout;  // where the players start
-    Party party;              // the number of players for whom the enemies' strength is calculated
+    SpawnLayout spawnLayout;
+    Party party;
     ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
     // What the time limit applies to: nothing, the whole battle, or the fight against bosses that
@@ -49,8 +49,8 @@ struct BattleKind {
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
     bool hasCustomPresentation = false;  // plays its own music and shows no guide arrow
-    bool hasAuroras = true;              // whether the sky can have northern lights
-    bool offersTreasures = true;         // whether cleared rooms offer treasures
+    bool hasAuroras = true;
+    bool offersTreasures = true;
 
     // A door normally opens when all enemies in the room are dead. These lists contain the indexes
     // of rooms that differ. There are two more exceptions: random rooms without enemies have an

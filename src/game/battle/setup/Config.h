@@ -8,9 +8,10 @@
 
 class Storage;
 
-// Clients use these settings only for battles of a single player. Stories have their own map and
-// rooms, so they ignore the settings for these.
-class Config {  // a developer's settings for battles on this machine
+// A developer's settings for battles on this machine. Clients use the stored settings only for
+// battles of a single player. Stories have their own map and rooms, so they ignore the settings for
+// these.
+class Config {
 public:
     void DebugMode(const Storage& storage, Role role);  // loads a developer's stored settings
 
@@ -24,7 +25,7 @@ public:
     void SetEnemyAttack(Storage* storage, bool willOn);
 
     bool willMock = false;  // whether mockMapNumber and mockRoomIds are used
-    int mockMapNumber = 0;  // the map to play instead of the usual one
+    int mockMapNumber = 0;
     // Ids of the rooms to play; if empty, they are chosen at random.
     std::vector<std::int32_t> mockRoomIds;
     bool willEnemyAttack = true;

@@ -12,9 +12,9 @@
 struct GuildWarInfo {
     static constexpr int scorePerDefender = 1000;
 
-    // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
-    // health.
-    std::int32_t attackScore = 0;  // points of the guild's attacks so far
+    // Points of the guild's attacks so far: 1000 for each defeated defender, plus the damage to the
+    // next one in thousandths of its health.
+    std::int32_t attackScore = 0;
     std::string buff;  // status effects on the next defender, as "id:count" joined by "+"
     std::vector<std::int32_t> defenders;  // user ids; 0 for a member who has deleted their account
 
@@ -25,19 +25,21 @@ struct GuildWarInfo {
 std::vector<std::pair<int, int>> ParseBuffs(std::string_view text);
 std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs);
 
-// The defending guild gets points for the health that the attacker has lost.
-struct GuildWarScore {          // the points of an attack
-    std::int32_t attack = 0;    // points for the attacker's guild
-    std::int32_t defense = 0;   // points for the defending guild
+// The points of an attack. The defending guild gets points for the health that the attacker has
+// lost.
+struct GuildWarScore {
+    std::int32_t attack = 0;
+    std::int32_t defense = 0;
     std::string defenseDetail;  // defense points for each defender, joined by "+"
     bool operator==(const GuildWarScore&) const = default;
 };
 
 struct GuildAttackProgress {      // what the player has achieved in an attack on a guild so far
-    std::optional<int> defender;  // index of the current defender in the list
+    std::optional<int> defender;  // index in GuildWarInfo::defenders
     float defenderHealth = 0;     // from 0 to 1
-    // From 0 to 1. Empty for defenders whom the attacker has not fought.
-    std::vector<std::optional<float>> attackerHealth;  // after the fight with each defender
+    // The attacker's health after the fight with each defender, from 0 to 1. Empty for defenders
+    // whom the attacker has not fought.
+    std::vector<std::optional<float>> attackerHealth;
 };
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,

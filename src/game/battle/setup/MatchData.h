@@ -8,30 +8,30 @@
 
 struct StructUser;
 
-enum class TeamPlayMode { None, PVE, SNOWBALL };  // PVE: against the enemies
+enum class TeamPlayMode { None, PVE, SNOWBALL };
 
 struct MatchStruct {          // the battle to play, and how to reach its server
     std::int32_t roomId = 0;  // id of the battle on its server
-    std::string ip;           // address of the battle server
-    std::uint16_t port = 0;   // port of the battle server
-    std::int32_t seed = 0;    // seed of all random numbers in the battle
+    std::string ip;
+    std::uint16_t port = 0;
+    std::int32_t seed = 0;
     std::int32_t userIdP1 = 0, userIdP2 = 0;
     std::string matchRoomId;  // the matchmaker's id of the room
     TeamPlayMode mode{};
     std::string secret;  // proves the player's identity to the battle server
 };
 
-// Ranked duels and attacks on guilds are stories, too.
-struct MatchStoryStruct {  // the story to play, if the battle is one
+// The story to play, if the battle is one. Ranked duels and attacks on guilds are stories, too.
+struct MatchStoryStruct {
     std::int32_t storyId = 0;
     std::int32_t storyEnemyUserId = 0;  // the opponent in a ranked duel
     std::int32_t revengeRecordId = 0;   // the lost duel that this is a rematch for; 0: none
     std::vector<std::shared_ptr<StructUser>> bosses;  // players whose equipment the bosses have
-    GuildWarInfo guildWar;  // the state of the guild war when the attack starts
+    GuildWarInfo guildWar;
 };
 
-struct MatchData {               // the battle or story that the player starts or plays
-    MatchStruct info;            // the battle, and how to reach its server
-    MatchStoryStruct infoStory;  // the story, if the battle is one
+struct MatchData {  // the battle or story that the player starts or plays
+    MatchStruct info;
+    MatchStoryStruct infoStory;
     bool isInOrEnteringBattleScene = false;
 };

@@ -11,11 +11,10 @@ class Tables;
 // seed of the match, so they need not be sent.
 class NetRandom {
 public:
-    struct PlayerSetup {               // levels and number of the players
+    struct PlayerSetup {
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
-    // `playerSetup` and `tables` decide which treasures the players can be offered.
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
               bool isServerOrHost);
 
@@ -23,28 +22,28 @@ public:
     int GetValueWorld();                // random number for events that concern all players
     int GetValuePlayer(SlotType slot);  // random number for one player's actions
 
-    // The server increases it after each number and sends it to the clients.
-    Property<int>
-        nextWorldRandomIndex;  // index of the random number that GetValueWorld returns next
+    // Index of the number that GetValueWorld returns next. Only the server increases it, and sends
+    // it to the clients.
+    Property<int> nextWorldRandomIndex;
 
     // Whether the other player has left the battle for good. If so, treasures that only help a
     // companion are no longer offered.
     bool hasQuitFriend = false;
 
-    // Both return what the player is offered: up to `count` treasures, or the goods of the
-    // merchant.
-    std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;  // ids to offer
-    std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;  // treasures for sale
+    // Both return ids of treasures: up to `count` that the player is offered, or those that the
+    // merchant sells.
+    std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;
+    std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;
     // Removes a treasure that the player has taken. The next tier of its family is offered later,
     // unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // Also contains the state of the random numbers that choose among these treasures. A client
-    // that rejoins a battle receives the pools of both players.
-    struct Pool {                             // the treasures that a player can still be offered
-        std::vector<std::int32_t> treasures;  // ids
-        std::int32_t seed = 0;                // seed of the pool's random numbers
-        std::int32_t drawn = 0;               // how many random numbers were used
+    // The treasures that a player can still be offered, and the state of the player's random
+    // numbers. A client that rejoins a battle receives the pools of both players.
+    struct Pool {
+        std::vector<std::int32_t> treasures;
+        std::int32_t seed = 0;   // shuffles the treasures whenever one is removed
+        std::int32_t drawn = 0;  // index of the number that GetValuePlayer returns next
         RECORD(Pool, treasures, seed, drawn)
     };
     const Pool& GetTreasurePool(SlotType slot) const { return GetPlayerRandom(slot).treasurePool; }
@@ -55,7 +54,7 @@ public:
     const std::int32_t seedNet;  // seed of the match
 
 private:
-    struct PlayerRandom {  // what one player's random choices depend on
+    struct PlayerRandom {
         std::vector<std::int32_t> randomNumbers;
         Pool treasurePool;
     };
@@ -67,7 +66,7 @@ private:
 
     const Tables& tables;
     const bool isServerOrHost;
-    const std::vector<std::int32_t> randomWorld;  // random numbers that the players share
+    const std::vector<std::int32_t> randomWorld;
     std::array<PlayerRandom, 2> playerRandoms;
 };
 

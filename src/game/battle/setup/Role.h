@@ -9,17 +9,17 @@ enum class ModeType {  // how a peer takes part in a battle
     HOST,       // plays alone, for tests
 };
 
-struct Role {  // whether a peer is a battle server, a client, or plays alone
+struct Role {
     ModeType mode{};
 
-    bool IsLocalOrRemoteServer() const {  // whether it is a battle server
+    bool IsLocalOrRemoteServer() const {
         return mode == ModeType::LOCALSERVER || mode == ModeType::REMOTESERVER;
     }
     bool IsClient() const {
         return mode == ModeType::LOCALCLIENT || mode == ModeType::REMOTECLIENT;
     }
     bool IsHost() const { return mode == ModeType::HOST; }  // plays alone, but not a story
-    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }      // plays a story alone
-    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }  // plays alone
+    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
+    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
     bool IsServerOrHost() const { return !IsClient(); }  // whether this peer decides what happens
 };

@@ -6,10 +6,9 @@
 // even if their companion wins.
 ENUM(RunOutcome, Lost, LostInLastRoom, Won)
 
-// The reward of one player for a battle.
 struct RunReward {
-    std::int32_t star = 0;    // stardust, a currency
-    std::int32_t medal = 0;   // medals, which raise the player's level
+    std::int32_t star = 0;  // stardust, a currency
+    std::int32_t medal = 0;
     std::int32_t wins = 0;    // wins that count towards chests
     std::int32_t points = 0;  // points that count towards gem chests
     RECORD(RunReward, star, medal, wins, points)

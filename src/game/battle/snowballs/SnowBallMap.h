@@ -9,15 +9,15 @@ class Fighters;
 // the players; the clients end the fight when a player has died or left.
 class SnowBallMap final : public Component {
 public:
-    explicit SnowBallMap(Object& level);  // runs a snowball fight
+    explicit SnowBallMap(Object& level);
     void Update() override;
 
-    // Ends the fight on this client and opens the result with the reward. Later calls do nothing.
+    // Ends the fight on this client. Later calls do nothing.
     void GetReward();
     Event<bool> fightEnded;  // whether this client's player has won
 
 private:
-    void CountDown();      // starts the fight after a countdown
+    void CountDown();
     void DropEnvelopes();  // red envelopes, which contain abilities
 
     Fighters& fighters;

@@ -3,8 +3,8 @@
 
 class Level;
 
-// Returns whether a projectile at this position hits a wall or an obstacle. Over the gaps between
-// islands nothing blocks it.
+// Returns whether a projectile at this position hits a wall or an obstacle. On maps whose floor
+// does not consist of tiles, it can fly over gaps.
 bool IsProjectileBlocked(const Level& level, glm::vec3 position);
 
 // Distance in units that the walkable ground keeps from the obstacles on it.

@@ -19,9 +19,9 @@ ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 struct TrapTraits {
     TrapKind kind;
     enum AttackKind {
-        Burns,            // burns everyone who is in the fire, all the time
-        BreathesFire,     // warns fighters in front of it, then breathes fire
-        ShootsFireballs,  // shoots fireballs
+        Burns,         // burns everyone who is in the fire, all the time
+        BreathesFire,  // warns fighters in front of it, then breathes fire
+        ShootsFireballs,
     } attackKind;
     float projectileBlockRadius;  // units; blocks projectiles this close to the trap; 0: never
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
@@ -61,15 +61,15 @@ public:
     }
 
     const TrapKind kind;
-    const std::int16_t index;  // index in the room's list of traps
-    const TrapTraits& traits;  // properties of this kind of trap
+    const std::int16_t index;
+    const TrapTraits& traits;
     const HitArea& hitArea = traits.hitArea;
     Transform& transform;
     const glm::vec3 muzzlePosition;  // where the trap's fire or projectiles start
 
-    Event<> trapBreathedFire;                  // a statue has breathed fire
+    Event<> trapBreathedFire;
     Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles
-    Event<Character&> fighterBurnt;  // emitted on clients when the server reports the burn
+    Event<Character&> fighterBurnt;            // emitted on clients when the server reports a hit
 
 private:
     void StartAttackIfFighterNear();

@@ -12,7 +12,7 @@ public:
     TrapWounds(Object& object, Character& character) : NetComponent(object), character(character) {}
 
     ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleTrapHitReport};
-    void DealTrapDamage(std::int16_t trapIndex);  // deals the damage; server only
+    void DealTrapDamage(std::int16_t trapIndex);  // server only
     // server only: expects the player's client to report this hit
     void ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& area);
 

@@ -11,7 +11,7 @@ static Music::Track TrackOf(int map) {
     return map >= 1 && map <= 6 ? tracks[map - 1] : SCENE1;
 }
 
-void PlayForBattleScene(App& app) {  // starts the music of the map
+void PlayForBattleScene(App& app) {
     const auto& battle = app.Get<BattleData>();
     if (battle.Kind().hasCustomPresentation) return;
     app.Get<Music>().Play(TrackOf(battle.info.map));
@@ -23,7 +23,7 @@ void PlayMusicForRoom(App& app) {
     if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);
 }
 
-void SFXVictory(App& app) {  // plays the sound of a won battle
+void SFXVictory(App& app) {
     // the music must not overlap with the victory sound, which is in another key
     app.Get<Music>().Stop(0.2);
     app.Get<Audio>().PlayMedium(app.Get<BattleScene>().object, "victory", false,

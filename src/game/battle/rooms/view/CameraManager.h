@@ -14,8 +14,7 @@ public:
     void Start() override;
     void LateUpdate() override;  // after all fighters have moved
 
-    // Makes the camera follow the player, or the companion while the player is dead. Called after
-    // each death, revival and arrival of either player.
+    // Chooses the fighter to follow. Called after each death, revival and arrival of either player.
     void LookAtPlayer();
     void DirectFollow();  // moves to the followed player at once, without gliding
     // false while the camera is still gliding to this fighter
@@ -24,12 +23,12 @@ public:
 
     enum class ShakeType { Weak, Strong, VeryStrong };
     void Shake(ShakeType type);
-    void ShakeLikeEarthquake();  // shakes the camera to and fro, as in an earthquake
+    void ShakeLikeEarthquake();
 
     // Set the camera's position relative to the followed player: to the default of the room, or
     // gradually to another one.
-    void SetOffset();  // moves the camera to the room's default position above the player
-    void SetOffsetAnimated(float height, double duration);  // height of the camera above the player
+    void SetOffset();
+    void SetOffsetAnimated(float height, double duration);
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
     void SetForFriendPKMode();  // views a snowball fight from the second player's side of the field
@@ -40,16 +39,16 @@ public:
     void CameraOn(bool willOn);
 
 private:
-    glm::vec3 GetTargetPosition() const;  // the point that the camera looks at
+    glm::vec3 GetTargetPosition() const;
     glm::vec3 GetDefaultRotation() const;
     void AdaptToScreenSize(glm::vec2 screen);
     Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
-    Stage& stage;                    // the 3D scene, which contains the camera
-    glm::vec3 offset{0, 40, -40};    // from the followed player to the camera
-    WeakRef<Character> player;       // the player that the camera follows
-    double glideToPlayerEndsAt = 0;  // until this time the camera glides to the followed player
-    bool isOnOppositeSide = false;   // shows a snowball fight from the second player's side
+    Stage& stage;
+    glm::vec3 offset{0, 40, -40};  // from the followed player to the camera
+    WeakRef<Character> player;     // the player that the camera follows
+    double glideToPlayerEndsAt = 0;
+    bool isOnOppositeSide = false;  // shows a snowball fight from the second player's side
     bool hasStoppedFollowingPlayer = false;
     Loop::TweenId shakeTween = 0;
 };

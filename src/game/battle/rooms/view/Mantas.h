@@ -7,7 +7,7 @@ struct RoomDefinition;
 // after the players have entered.
 class Mantas final : public Component {
 public:
-    Mantas(Object& room, const RoomDefinition& definition);  // manta rays under the water
+    Mantas(Object& room, const RoomDefinition& definition);
 
 private:
     void AnimateSwimmingAway(Object& manta, double delay);

@@ -10,12 +10,12 @@
 
 struct RoomTheme {  // the appearance of a map, apart from its models
     struct TileTheme {
-        glm::vec3 colour{1};     // colour of the tile
+        glm::vec3 colour{1};
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
         float spawnChance;  // chance that a free tile gets this model, 0 to 1
-        std::string model;  // name of the model
+        std::string model;
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
@@ -24,9 +24,9 @@ struct RoomTheme {  // the appearance of a map, apart from its models
     };
 
     Atmosphere atmosphere;
-    std::map<int, TileTheme> tiles;          // by the number in the name of the floor tile's model
-    std::vector<ScatteredModel> scattered;   // placed at random on free tiles
-    std::vector<ScatteredModel> edgeModels;  // placed at random along the edges of the floor
+    std::map<int, TileTheme> tiles;  // by the number in the name of the floor tile's model
+    std::vector<ScatteredModel> scattered;
+    std::vector<ScatteredModel> edgeModels;
     std::vector<FloorTint> floorTints;
     FloorTint path;              // worn path from the start to the door
     float ambientOcclusion = 0;  // how much darker the floor is beside edges and obstacles, 0 to 1

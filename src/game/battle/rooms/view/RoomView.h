@@ -21,9 +21,9 @@ public:
     const RoomTheme& theme;
 
 private:
-    struct ModelBlock {  // many motionless models, merged into one
+    struct ModelBlock {
         GpuModel model;
-        ModelInstance::Kind kind;  // how it is drawn
+        ModelInstance::Kind kind;
     };
     void AddAnimatedPiece(const PlacedRoomPiece& placedPiece,
                           std::shared_ptr<const GpuModel> model);

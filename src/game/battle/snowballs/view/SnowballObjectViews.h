@@ -19,7 +19,7 @@ private:
     // The point to which the envelope flies. Empty until a player has picked it up.
     std::optional<glm::vec3> flightTarget;
     double envelopePickedAt = 0;
-    const WeakRef<RunningEffect> effect;  // glow of the envelope
+    const WeakRef<RunningEffect> effect;
 };
 
 class FireworkView final : public Component {
