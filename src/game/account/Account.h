@@ -95,9 +95,7 @@ public:
     }
     // Returns true if no mutation is being sent or waiting to be sent. The queue may still contain
     // a single one that has timed out, until the client knows whether it was executed.
-    bool HasNonePending() const {  // no change of the account is being sent
-        return HasNoRequestInFlight() && pendingMutations.size() <= 1;
-    }
+    bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
     bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
     bool IsFullySynced() const;  // like IsSynced, but also checks the data added by AddDataToReload
 
@@ -121,7 +119,7 @@ private:
     // client requests this response later. `data` is a function that passes it to `onLateResponse`
     // of Execute.
     using LateResponse = Response<std::function<void()>>;
-    struct AccountMutation {  // a request that changes the account
+    struct AccountMutation {
         enum class SendState {
             Waiting,  // waits until earlier mutations have ended
             Sent,
@@ -131,14 +129,14 @@ private:
             DiscardedUnsent,
         };
         SendState state = SendState::Waiting;
-        std::string_view path;  // the path of the request
-        std::string form;       // the request's fields, encoded
+        std::string_view path;
+        std::string form;  // the request's fields, encoded
         RequestId requestId;
         // The player sees this change before the game server has accepted it. If the mutation times
         // out, the change is no longer shown.
         AccountChange optimisticChange;
-        std::weak_ptr<StructUser> player;  // the player who has made the request
-        double requestedAt;                // time of the request, by Clock::realTime
+        std::weak_ptr<StructUser> player;
+        double requestedAt;       // by Clock::realTime
         bool isBackground;        // sent by the client itself; the player does not know about it
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
@@ -208,17 +206,17 @@ private:
     void PublishAccount();  // shows the current account on all screens
 
     App& app;
-    Data& data;  // shared state of the client, such as the account that screens show
+    Data& data;
     Api& api;
     const Tables& tables;
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
     std::list<AccountMutation> pendingMutations;
-    int sentMutationCount = 0;  // number of mutations that were sent so far
+    int sentMutationCount = 0;
     // When the game server last responded to a mutation or query, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount accountOnServer;
-    int accountPublishCount = 0;  // number of calls of PublishAccount
+    int accountPublishCount = 0;
     Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};
     std::list<Reloader> additionalReloaders;
 };

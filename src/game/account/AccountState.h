@@ -14,8 +14,8 @@
 // response. So both copies of the account stay the same.
 struct AccountState {
     StructMe& me;
-    SeasonalRankStatus& season;  // the player's progress in the ranked season
-    GuildStats& guild;           // the player's data as a member of the guild
+    SeasonalRankStatus& season;
+    GuildStats& guild;  // the player's data as a member, not the guild
     const Tables& tables;
     std::int64_t now;  // Unix seconds by the game server's clock
 };

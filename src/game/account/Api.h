@@ -61,7 +61,7 @@ inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会�
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
 // What the popup with friends shows: a list of players, the ways to invite somebody, or both.
-enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };  // friends popup
+enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
 
@@ -70,9 +70,10 @@ public:
     // The app must have the services Data, Settings, Storage, Tables, Web and WallClock.
     Api(App& app, std::string host);
 
-    const std::string host;  // address of the game server
-    double timeout = 10;     // seconds until a request fails, including all retries
-    static constexpr double never = std::numeric_limits<double>::infinity();  // no deadline
+    const std::string host;
+    double timeout = 10;  // seconds until a request fails, including all retries
+    // As a deadline, this means the default: the request fails after `timeout` seconds.
+    static constexpr double never = std::numeric_limits<double>::infinity();
 
     // Sends a request. Repeats it if no response arrives, or if a proxy has responded instead of
     // the game server. Times out at `deadline` (a time of Clock::realTime), or by default after
@@ -132,16 +133,18 @@ public:
     // Load a page of the friends or of another list of players, without a toast on failure.
     Task<Response<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
-    // These functions load a page of a leaderboard. They show a toast if that fails.
-    Task<Response<pantheonsData>> Rank(int page, bool isCity);       // players ranked by medals
-    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);  // players ranked by equipment
+    // Load a page of a leaderboard, by medals or by equipment score. With `isCity`, it contains
+    // only players from the same province. They show a toast if they fail.
+    Task<Response<pantheonsData>> Rank(int page, bool isCity);
+    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
 
     // Requests for teams of two players. All except InviteQuit show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
-    // Loads the friend who has accepted this player's invitation.
-    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);  // loads who accepted
-    void InviteQuit(bool isP1, std::string idInvite);                        // leaves the team
+    // Loads the friend who has accepted this player's invitation. Shows a toast only if the game
+    // server refuses.
+    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
+    void InviteQuit(bool isP1, std::string idInvite);  // leaves the team
 
     // Report the result of a battle that the player has fought alone. The reports are signed.
     Task<Response<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
@@ -154,15 +157,15 @@ public:
 private:
     struct RawResponse {
         RequestStatus status = RequestStatus::NoResponse;
-        std::int32_t code = 0;  // status code in the response; 200 is success
-        std::string message;    // a text, or the reason of a refusal, such as "HasBought"
-        std::string body;       // the whole response as JSON
+        std::int32_t code = 0;
+        std::string message;
+        std::string body;  // the whole response as JSON
         std::int64_t serverTime = 0;
     };
 
     template <class T>
     struct ResponseBody {
-        T data{};  // content of the server's response
+        T data{};
         RECORD(ResponseBody, data)
     };
 

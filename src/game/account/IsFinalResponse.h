@@ -8,11 +8,11 @@ inline constexpr const char* noNetworkText = "网络连接坏了……";
 // in on too many other phones since, or the account was deleted.
 constexpr int unauthorizedCode = 401;
 
-// A retry is useless if the game server has executed the request or will never accept it. A later
-// attempt can succeed if the game server did not respond or was too busy, or if the player is
-// signed out or banned at the moment.
+// Returns whether a retry would be useless: the game server has executed the request or will never
+// accept it. A later attempt can succeed if the game server did not respond or was too busy, or if
+// the player is signed out or banned at the moment.
 template <class T>
-bool IsFinalResponse(const Response<T>& response) {  // whether a retry would be useless
+bool IsFinalResponse(const Response<T>& response) {
     constexpr int bannedCode = 403;
     return response || (response.status == RequestStatus::Refused &&
                         response.code != unauthorizedCode && response.code != bannedCode);

@@ -8,14 +8,14 @@
 class MessageDisplay {
 public:
     virtual ~MessageDisplay() = default;
-    virtual void Toast(std::string_view text) = 0;  // shows a text for a short time
+    virtual void Toast(std::string_view text) = 0;
     virtual void HideToast() = 0;                   // call this if the text is no longer correct
     virtual void Alert(std::string_view text) = 0;  // stays open until the player closes it
     // Shows an overlay that blocks all touches.
     virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;
 
-    int loadingOverlayCount = 0;  // number of LoadingOverlay objects that exist
+    int loadingOverlayCount = 0;
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {

@@ -20,8 +20,8 @@ Task<> Reloader::LoadWithRetries() {
             (status == RequestStatus::Ok && state == State::Loading))
             state = State::UpToDate;
         // The state is still Loading only if the attempt has failed: a pause follows. If the data
-        // was requested again during the attempt, the state has changed, and the next attempt
-        // starts at once.
+        // was requested again during the attempt, the next one starts at once, unless this one was
+        // refused.
         if (state != State::Loading) continue;
 
         state = State::WaitingToRetry;

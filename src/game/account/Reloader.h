@@ -6,7 +6,7 @@
 // Loads data from the game server when it is requested, and retries until that succeeds.
 class Reloader : public WeakRefTarget {
 public:
-    enum class State {    // whether the data is up to date
+    enum class State {
         UpToDate,         // the data is loaded, and no reload was requested since
         ReloadRequested,  // the data must be loaded; earlier responses are outdated
         Loading,          // waiting for the response
@@ -25,7 +25,7 @@ private:
     Task<> LoadWithRetries();
 
     App& app;
-    const Data& data;  // knows which player is signed in
+    const Data& data;
     const std::function<Task<RequestStatus>()> fetchData;
     State state = State::UpToDate;
     std::weak_ptr<StructUser> player;  // the player for whom the data is loaded

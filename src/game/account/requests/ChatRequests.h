@@ -19,8 +19,8 @@ constexpr std::int32_t revoked = 2101;
 ENUM(SessionType, Single = 1, Group = 3)
 ENUM(MessageStatus, Sending = 1, Sent, Failed)
 
-struct TextElem {         // content of a text message
-    std::string content;  // the text
+struct TextElem {
+    std::string content;
     RECORD(TextElem, content)
     bool operator==(const TextElem&) const = default;
 };
@@ -28,7 +28,7 @@ struct TextElem {         // content of a text message
 struct CustomElem {           // content of an invitation to a team
     std::string data;         // always "invite"
     std::string description;  // not a description, but the id of the invitation
-    std::string extension;    // kind of battle to play, as a number: see TeamPlayMode
+    std::string extension;    // kind of battle to play, see TeamPlayMode
     RECORD(CustomElem, data, description, extension)
     bool operator==(const CustomElem&) const = default;
 };
@@ -36,19 +36,19 @@ struct CustomElem {           // content of an invitation to a team
 struct ChatMessage {
     std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
     std::string serverMsgID;  // chosen by the game server
-    std::int64_t createTime = 0, sendTime = 0;      // milliseconds since 1970
-    SessionType sessionType = SessionType::Single;  // private chat or chat of a guild
-    std::string sendID;                             // user id of the sender
-    std::string recvID;                             // user id of the receiver
-    std::int32_t contentType = ContentType::text;   // a number from ContentType
+    std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
+    SessionType sessionType = SessionType::Single;
+    std::string sendID;  // user ID
+    std::string recvID;  // user ID; empty in the chat of a guild
+    std::int32_t contentType = ContentType::text;
     std::string senderNickname;
-    std::string senderFaceUrl;  // photo of the sender
+    std::string senderFaceUrl;  // photo
     std::string groupID;        // empty in private chats
     std::int64_t seq = 0;       // number of the message in its conversation, from 1
     MessageStatus status = MessageStatus::Sending;
-    std::string ex;                        // any text; not used
-    std::optional<TextElem> textElem;      // only in text messages
-    std::optional<CustomElem> customElem;  // only in invitations
+    std::string ex;  // not used
+    std::optional<TextElem> textElem;
+    std::optional<CustomElem> customElem;
     RECORD(ChatMessage, clientMsgID, serverMsgID, createTime, sendTime, sessionType, sendID, recvID,
            contentType, senderNickname, senderFaceUrl, groupID, seq, status, ex, textElem,
            customElem)
@@ -59,17 +59,17 @@ struct ChatMessage {
 struct Conversation {
     std::string conversationID;
     SessionType conversationType = SessionType::Single;
-    std::string userID, groupID;   // the other player, or the guild
-    std::string showName;          // name of the other player or the guild
-    std::string faceURL;           // photo of the other player or image of the guild
-    std::int32_t unreadCount = 0;  // number of unread messages
-    std::string latestMsg;         // a ChatMessage as JSON, or empty
+    std::string userID, groupID;  // the other player, or the guild
+    std::string showName;         // name of the other player or the guild
+    std::string faceURL;          // photo of the other player or image of the guild
+    std::int32_t unreadCount = 0;
+    std::string latestMsg;  // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // 0 if the chat is not run by the game server, but by the host app in which the game runs.
-    std::int64_t moved = 0;  // number of the last change that moved the conversation to the top
-    // If this is true, only `conversationID` and `moved` are set.
-    bool isDeleted = false;  // whether the player has deleted the conversation
+    // Number of the last change that moved the conversation to the top. 0 if the host app in which
+    // the game runs manages the chat, and not the game server.
+    std::int64_t moved = 0;
+    bool isDeleted = false;  // if true, only `conversationID` and `moved` are set
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
            unreadCount, latestMsg, latestMsgSendTime, isPinned, moved, isDeleted)
     bool operator==(const Conversation&) const = default;
@@ -97,23 +97,26 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// Contains new messages, and the current state of all conversations that have changed. The player's
-// own messages are included, because one may have arrived although its request has timed out.
-struct ChatNews {  // all changes in the player's chats since the previous response
-    // The next ChatNewsRequest sends this number as `since`, to receive only later changes.
-    std::int64_t last = 0;    // number of the latest change in the player's chats
+// All changes in the player's chats since the previous response: new messages, and the current
+// state of all conversations that have changed. The player's own messages are included, because one
+// may have arrived although its request has timed out.
+struct ChatNews {
+    // This response covers all changes up to this number, which is the next request's `since`. It
+    // also grows when other players chat.
+    std::int64_t last = 0;
     bool hasMore = false;     // whether there are more changes to request
-    std::int32_t unread = 0;  // number of unread messages in all conversations
+    std::int32_t unread = 0;  // in all conversations
     std::vector<Conversation> conversations;
     std::vector<ChatMessage> messages;  // oldest first
     RECORD(ChatNews, last, hasMore, unread, conversations, messages)
 };
 
-struct ChatNewsRequest {  // requests all changes in the player's chats after the number `since`
+// Requests all changes in the player's chats after the number `since`. Below 0, the response
+// contains only `last` and `unread`.
+struct ChatNewsRequest {
     static constexpr std::string_view path = "/im/news";
     using Data = ChatNews;
-    // Below 0: the response contains only `last` and `unread`.
-    std::int64_t since = -1;  // number of the last chat change that the client knows, not a time
+    std::int64_t since = -1;
     RECORD(ChatNewsRequest, since)
 };
 
@@ -124,17 +127,16 @@ struct Conversations {  // one page of the list of the player's conversations
     RECORD(Conversations, conversations)
 };
 
-// Requests a page of the player's conversations, in the order of Conversations. `isPinned` and
-// `moved` are those of the last conversation on the previous page; their default values request the
-// first page. An offset would not work: if a conversation is deleted in the meantime, the next page
-// would skip one. Each page also contains the guild's conversation, which counts towards `count`.
+// Requests a page of the player's conversations, in the order of Conversations. The default values
+// of `isPinned` and `moved` request the first page. An offset would not work: if a conversation is
+// deleted in the meantime, the next page would skip one. Each page also contains the guild's
+// conversation, which counts towards `count`.
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
-    std::int32_t count = 10;  // maximum number of conversations
-    bool isPinned = true;     // `isPinned` of the last conversation on the previous page
-    // `moved` of the last conversation on the previous page; the default requests the first page
-    std::int64_t moved = std::numeric_limits<std::int64_t>::max();
+    std::int32_t count = 10;
+    bool isPinned = true;  // value of the last conversation on the previous page
+    std::int64_t moved = std::numeric_limits<std::int64_t>::max();  // like `isPinned`
     RECORD(ConversationsRequest, count, isPinned, moved)
 };
 
@@ -156,21 +158,21 @@ struct DeleteConversationRequest {
     RECORD(DeleteConversationRequest, conversationID)
 };
 
-struct HistoryPage {                       // earlier messages of a conversation
+struct HistoryPage {
     std::vector<ChatMessage> messageList;  // oldest first
     std::int64_t lastMinSeq = 0;           // `seq` of the oldest message on this page
-    bool isEnd = false;                    // there are no older messages
+    bool isEnd = false;
     RECORD(HistoryPage, messageList, lastMinSeq, isEnd)
 };
 
-// The messages just before a certain one, which is given by `startClientMsgID` or else by
-// `lastMinSeq`. Without either, the newest messages.
-struct HistoryRequest {  // requests earlier messages of a conversation
+// Requests earlier messages of a conversation: those just before a certain one, which is given by
+// `startClientMsgID` or else by `lastMinSeq`. Without either, the newest messages.
+struct HistoryRequest {
     static constexpr std::string_view path = "/im/history";
     using Data = HistoryPage;
     std::string conversationID;
-    std::int64_t lastMinSeq = 0;   // `seq` of the oldest message that the client has
-    std::string startClientMsgID;  // `clientMsgID` of the oldest message that the client has
-    std::int32_t count = 10;       // maximum number of messages
+    std::int64_t lastMinSeq = 0;
+    std::string startClientMsgID;
+    std::int32_t count = 10;
     RECORD(HistoryRequest, conversationID, lastMinSeq, startClientMsgID, count)
 };

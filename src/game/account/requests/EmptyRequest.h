@@ -7,10 +7,9 @@
 template <std::size_t size>
 struct EndpointPath {
     consteval EndpointPath(const char (&path)[size]) { std::ranges::copy(path, text); }
-    char text[size];  // the path of a request, such as "/api/guild/list"
+    char text[size];
 };
 
-// A request without any fields.
 template <EndpointPath requestPath, class ResponseData>
 struct EmptyRequest {
     static constexpr std::string_view path = requestPath.text;

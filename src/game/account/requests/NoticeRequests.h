@@ -7,7 +7,7 @@ inline constexpr const char* invite = "invite";          // a friend invites the
 inline constexpr const char* inviteBusy = "inviteBusy";  // the invited friend is in a battle
 inline constexpr const char* inviteAccept = "inviteAccept";
 inline constexpr const char* inviteQuit = "inviteQuit";
-// Asks the client to send an InviteReadyRequest, if the player is on the home screen.
+// Asks the client to send an InviteReadyRequest if the player is on the home screen.
 inline constexpr const char* inviteAsk = "inviteAsk";
 inline constexpr const char* inviteReady = "inviteReady";
 inline constexpr const char* inviteStartBattle = "inviteStartBattle";
@@ -25,13 +25,13 @@ inline constexpr const char* groupApplicationAdded = "groupApplicationAdded";
 inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepted";
 }  // namespace NoticeKey
 
-struct Notice {  // an event that the game server reports, or an invitation from a player
+struct Notice {                   // from the game server, or an invitation from a player
     std::int64_t number = 0;      // each notice has a higher number than the one before
     std::string key;              // kind of notice, see NoticeKey
-    std::string data;             // depends on `key`; for an invitation, this is its ID
-    std::int32_t fromUserId = 0;  // the player who sends an invitation; 0 for other notices
-    std::string fromName;         // nickname of the player who sends an invitation
-    std::string extension;        // for an invitation: kind of battle, see TeamPlayMode
+    std::string data;             // depends on `key`; for an invitation, its id
+    std::int32_t fromUserId = 0;  // sender of an invitation; 0 for other notices
+    std::string fromName;
+    std::string extension;  // for an invitation: kind of battle, see TeamPlayMode
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)
 };
 
@@ -52,20 +52,21 @@ struct AwaitNoticesRequest {
     // a slow connection.
     static constexpr int longPollSeconds = 8;
     static constexpr int timeout = 14;  // seconds after which the client cancels the request
-    std::string token;                  // the token from ChatToken, which identifies the phone
+    std::string token;                  // from ChatToken, identifies the phone
     std::int64_t lastHeard = 0;         // number of the last notice that the client has received
-    std::int64_t chatChange = 0;        // number of the last known change in the chats
+    std::int64_t chatChange = 0;
     RECORD(AwaitNoticesRequest, token, lastHeard, chatChange)
 };
 
-// A retry must have the same `clientMsgID`, so that the chat shows the invitation only once.
-struct SendCustomMessageRequest {  // invites a friend to a team by a chat message
+// Invites a friend to a team by a chat message. A retry must have the same `clientMsgID`, so that
+// the chat shows the invitation only once.
+struct SendCustomMessageRequest {
     static constexpr std::string_view path = "/im/custom";
     using Data = NoData;
     std::string data;         // always "invite"
     std::string description;  // not a description, but the id of the invitation
-    std::string extension;    // kind of battle to play, as a number: see TeamPlayMode
+    std::string extension;    // kind of battle to play, see TeamPlayMode
     std::int32_t toUserId = 0;
-    std::string clientMsgID;  // id of the message in the chat
+    std::string clientMsgID;
     RECORD(SendCustomMessageRequest, data, description, extension, toUserId, clientMsgID)
 };

@@ -4,34 +4,34 @@
 // Requests for purchases with real money:
 //
 // 1. A prepay request opens an order with a payment platform, and the player pays there.
-// 2. A check request with the order's number confirms the payment and grants the goods: moon dust
-//    (index 0 to 5), the season card or a pack.
+// 2. A check request with the order's number, `outTradeNo`, confirms the payment and grants the
+//    goods: moon dust (index 0 to 5), the season card or a pack.
 //
 // The client can repeat a check at any time. It gets the same response, but the goods are granted
 // only once. So the response does not show whether the client's copy of the account already
 // contains them. If the first response was lost, the client must reload the account.
 //
-// If a check is refused with "HasBought", the payment is refunded: the player already has the
+// If a check is refused with "HasBought", the payment must be refunded: the player already has the
 // product, or has paid for a guild's card but is no longer in a guild. A code of 500 or more means
 // that the game server could not check the order yet.
 
-struct WechatPayData {       // an order, as the payment app needs it
-    std::string nonceStr;    // random text
-    std::string prepayId;    // the payment platform's id of the order
-    std::string sign;        // signature of the order, which the payment app checks
-    std::string timestamp;   // Unix seconds
-    std::string outTradeNo;  // number of the order
+struct WechatPayData {  // an order, as the payment app needs it
+    std::string nonceStr;
+    std::string prepayId;
+    std::string sign;
+    std::string timestamp;  // Unix seconds
+    std::string outTradeNo;
     RECORD(WechatPayData, nonceStr, prepayId, sign, timestamp, outTradeNo)
 };
 
-struct AlipayData {          // an order, as the payment app needs it
-    std::string outTradeNo;  // number of the order
-    std::string info;        // text that the payment app needs
+struct AlipayData {  // an order, as the payment app needs it
+    std::string outTradeNo;
+    std::string info;
     RECORD(AlipayData, outTradeNo, info)
 };
 
-struct MoonData {           // moon dust from a paid order
-    std::int32_t moon = 0;  // amount of moon dust that this order has granted
+struct MoonData {  // what a paid order has granted
+    std::int32_t moon = 0;
     RECORD(MoonData, moon)
 };
 
@@ -39,7 +39,7 @@ template <EndpointPath requestPath, class ResponseData>
 struct CheckOrderRequest {  // checks whether an order was paid, and grants the goods
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
-    std::string outTradeNo;  // number of the order
+    std::string outTradeNo;
     RECORD(CheckOrderRequest, outTradeNo)
 };
 using WechatCheckPayRequest = CheckOrderRequest<"/api/pay/wechat/check", MoonData>;
@@ -54,8 +54,8 @@ template <EndpointPath requestPath, class ResponseData>
 struct MoonDustOrderRequest {  // orders a pack of moon dust for real money
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
-    std::int32_t index = 0;    // which pack, from 0
-    std::int32_t version = 2;  // protocol version, constant
+    std::int32_t index = 0;
+    std::int32_t version = 2;
     RECORD(MoonDustOrderRequest, index, version)
 };
 using WechatPrepayRequest = MoonDustOrderRequest<"/api/pay/wechat", WechatPayData>;
@@ -64,8 +64,8 @@ using AlipayPrepayRequest = MoonDustOrderRequest<"/api/pay/alipay", AlipayData>;
 struct AppleCheckPayRequest {  // grants the moon dust that the player has paid for
     static constexpr std::string_view path = "/api/pay/apple/check";
     using Data = MoonData;
-    std::string receipt;       // proof of payment from the app store
-    std::int32_t version = 2;  // protocol version, constant
+    std::string receipt;  // proof of payment from the app store
+    std::int32_t version = 2;
     RECORD(AppleCheckPayRequest, receipt, version)
 };
 
@@ -85,7 +85,7 @@ using ApplePackCheckPayRequest = CheckReceiptRequest<"/api/pay/apple/pack/check"
 struct PackIsNotExistedRequest {  // checks that the player can buy the pack now
     static constexpr std::string_view path = "/api/pack/existed";
     using Data = NoData;
-    std::int32_t pack = 0;                // number of the pack
+    std::int32_t pack = 0;
     std::optional<std::int32_t> guildId;  // only for the guild's monthly card, which is pack 13
     RECORD(PackIsNotExistedRequest, pack, guildId)
 };
@@ -94,81 +94,81 @@ template <EndpointPath requestPath, class ResponseData>
 struct PackOrderRequest {  // orders a pack for real money
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
-    std::int32_t pack = 0;  // number of the pack
+    std::int32_t pack = 0;
     RECORD(PackOrderRequest, pack)
 };
 using WechatPackPrepayRequest = PackOrderRequest<"/api/pay/wechat/pack", WechatPayData>;
 using AlipayPackPrepayRequest = PackOrderRequest<"/api/pay/alipay/pack", AlipayData>;
 
 // After the purchase of a guild's monthly card, the content of the response is this record as JSON.
-// The numbers are the new totals, not what was added.
+// The numbers are the new totals, not what was added. Except for the card, they belong to the
+// player who has bought it.
 struct GuildMonthlyCardPurchaseData {
-    std::int64_t monthlyCardExpiredAt = 0;  // when the guild's card expires
-    // The following values belong to the player who has bought the card.
-    std::int32_t moon = 0;            // moon dust
-    std::int32_t contribution = 0;    // points for supporting the guild
-    std::int32_t rewardProgress = 0;  // progress towards the next guild reward, in percent
+    std::int64_t monthlyCardExpiredAt = 0;  // Unix seconds
+    std::int32_t moon = 0;
+    std::int32_t contribution = 0;
+    std::int32_t rewardProgress = 0;  // towards the next guild reward, in percent
     RECORD(GuildMonthlyCardPurchaseData, monthlyCardExpiredAt, moon, contribution, rewardProgress)
 };
 
-struct MiniPrepayClass {     // signatures for a payment if the game runs inside another app
-    std::string paySig;      // signature of the payment
-    std::string signature;   // signature of the player's session
-    std::string sessionKey;  // key of the session on the platform
+struct MiniPrepayClass {  // signatures for a payment if the game runs inside another app
+    std::string paySig;
+    std::string signature;
+    std::string sessionKey;
     RECORD(MiniPrepayClass, paySig, signature, sessionKey)
 };
 
 struct MiniPrePayRequest {  // opens an order if the game runs inside Wechat
     static constexpr std::string_view path = "/api/pay/mini";
     using Data = MiniPrepayClass;
-    std::string code;          // one-time code for signing in
-    std::string signData;      // description of the order, as JSON
-    std::string outTradeNo;    // number of the order
-    std::int32_t type = 0;     // kind of product
-    std::int32_t index = 0;    // which product of this kind
-    std::int32_t version = 2;  // protocol version, constant
+    std::string code;      // one-time code for signing in
+    std::string signData;  // description of the order, as JSON
+    std::string outTradeNo;
+    std::int32_t type = 0;   // kind of product: see MiniGameProduct
+    std::int32_t index = 0;  // which product of this kind
+    std::int32_t version = 2;
     RECORD(MiniPrePayRequest, code, signData, outTradeNo, type, index, version)
 };
 
 struct MiniPrePayDouyinRequest {  // opens an order if the game runs inside Douyin
     static constexpr std::string_view path = "/api/pay/mini/douyin";
     using Data = NoData;
-    std::string outTradeNo;  // number of the order
-    std::int32_t type = 0;   // kind of product
-    std::int32_t index = 0;  // which product of this kind
+    std::string outTradeNo;
+    std::int32_t type = 0;
+    std::int32_t index = 0;
     RECORD(MiniPrePayDouyinRequest, outTradeNo, type, index)
 };
 
 struct CheckPaymentMiniRequest {  // checks whether an order was paid, and grants the goods
     static constexpr std::string_view path = "/api/pay/mini/check";
     using Data = BasicClass;
-    std::string sessionKey;    // key of the session on the platform
-    std::string outTradeNo;    // number of the order
-    std::int32_t version = 1;  // protocol version, constant
+    std::string sessionKey;
+    std::string outTradeNo;
+    std::int32_t version = 1;
     RECORD(CheckPaymentMiniRequest, sessionKey, outTradeNo, version)
 };
 
 struct CheckPaymentMiniDouyinRequest {  // checks whether an order was paid, and grants the goods
     static constexpr std::string_view path = "/api/pay/mini/douyin/check";
     using Data = BasicClass;
-    std::string outTradeNo;    // number of the order
-    std::int32_t version = 1;  // protocol version, constant
+    std::string outTradeNo;
+    std::int32_t version = 1;
     RECORD(CheckPaymentMiniDouyinRequest, outTradeNo, version)
 };
 
-struct JSReceiptClass {      // a paid order of a player who uses the game inside another app
-    std::int32_t type = 0;   // kind of product
-    std::int32_t index = 0;  // which product of this kind
-    std::string content;     // the platform's proof of the payment
+struct JSReceiptClass {  // a paid order of a player who uses the game inside another app
+    std::int32_t type = 0;
+    std::int32_t index = 0;
+    std::string content;  // the platform's proof of the payment
     RECORD(JSReceiptClass, type, index, content)
 };
 
 using GetJSReceiptRequest = EmptyRequest<"/api/pay/js/receipt", JSReceiptClass>;
 
-struct DouyinPrepayRet {                              // an order, as the payment app needs it
-    std::string cpOrderId;                            // number of the order
-    std::string sdkOpenId;                            // the player's id on the platform
-    std::string productId, productName, productDesc;  // the product
+struct DouyinPrepayRet {  // an order, as the payment app needs it
+    std::string cpOrderId;
+    std::string sdkOpenId;  // the player's id on the platform
+    std::string productId, productName, productDesc;
     std::string callbackUrl;  // address that the platform notifies of the payment
     std::string sdkParam;     // text that the payment app needs
     RECORD(DouyinPrepayRet, cpOrderId, sdkOpenId, productId, productName, productDesc, callbackUrl,
@@ -178,9 +178,9 @@ struct DouyinPrepayRet {                              // an order, as the paymen
 struct DouyinPrepayRequest {  // orders a pack of moon dust for real money
     static constexpr std::string_view path = "/api/pay/douyin";
     using Data = DouyinPrepayRet;
-    std::int32_t index = 0;         // which pack of moon dust, from 0
+    std::int32_t index = 0;
     std::string risk_control_info;  // data with which the platform detects fraud
-    std::int32_t version = 2;       // protocol version, constant
+    std::int32_t version = 2;
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)
 };
 
@@ -191,11 +191,12 @@ inline std::string MiniOrderNumber(std::int32_t userId, const std::string& outTr
     return std::to_string(userId) + ":" + outTradeNo;
 }
 
-// Sent by the simulated payment app. Production builds do not have this endpoint.
-struct OrderPaidRequest {  // reports that the player has paid for an order
+// Reports that the player has paid for an order. Sent by the simulated payment app; production
+// builds do not have this endpoint.
+struct OrderPaidRequest {
     static constexpr std::string_view path = "/test/paid";
     using Data = NoData;
-    std::string outTradeNo;  // number of the order
-    std::string proof;       // result of PlatformToken("paid", outTradeNo, key)
+    std::string outTradeNo;
+    std::string proof;  // result of PlatformToken("paid", outTradeNo, key)
     RECORD(OrderPaidRequest, outTradeNo, proof)
 };

@@ -24,24 +24,24 @@ struct StarFriendRequest {  // marks a friend as a favourite with a star
     static constexpr std::string_view path = "/api/friend/star";
     using Data = NoData;
     std::int32_t toUserId = 0;
-    bool star = false;  // whether to add or remove the star
+    bool star = false;
     RECORD(StarFriendRequest, toUserId, star)
 };
 
 // The response contains the time when the player was last liked, in Unix seconds; 0 for never.
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
-struct FriendData {  // a row in a list of friends
-    // The list shows the player `toUser`. If `toUser` is 0, it shows the player `fromUser`.
-    std::int32_t fromUser = 0;  // user id of the player who likes
-    std::int32_t toUser = 0;    // user id of the liked player
+// A row in a list of friends. It shows the player `toUser`, or `fromUser` if `toUser` is 0.
+struct FriendData {
+    std::int32_t fromUser = 0;  // the player who likes
+    std::int32_t toUser = 0;    // the liked player
     std::int32_t isFriend = 0;  // 1 if both players like each other
     std::string nickname;       // name of the player or the guild
-    std::string head;           // the player's photo or the guild's image
+    std::string head;           // photo of the player or image of the guild
     std::int64_t card = 0;      // when the season card expires, in Unix seconds
-    bool online = false;        // whether the friend is online
-    bool star = false;          // whether the player has starred this friend
-    std::int32_t guildId = 0;   // only for a guild, otherwise 0
+    bool online = false;
+    bool star = false;
+    std::int32_t guildId = 0;  // 0 unless the row shows a guild
     RECORD(FriendData, fromUser, toUser, isFriend, nickname, head, card, online, star, guildId)
 };
 
@@ -61,10 +61,10 @@ using FriendsRequest = FriendsPageRequest<"/api/like/friend">;
 using LikeMeRequest = FriendsPageRequest<"/api/like/likeme">;
 using MeLikeRequest = FriendsPageRequest<"/api/like/melike">;
 
-struct InfoSimple {                 // a player in a list of search results
-    std::int32_t id = 0;            // user id
-    std::string name;               // nickname of the player
-    std::string image1;             // name of the player's photo
+struct InfoSimple {  // a player in a list of search results
+    std::int32_t id = 0;
+    std::string name;
+    std::string image1;
     std::int64_t cardExpireAt = 0;  // when the season card expires, in Unix seconds
     RECORD(InfoSimple, id, name, image1, cardExpireAt)
     bool operator==(const InfoSimple&) const = default;
@@ -78,29 +78,31 @@ struct Users {  // a page of search results
 struct SearchUserRequest {
     static constexpr std::string_view path = "/api/search/user";
     using Data = Users;
-    std::string keyword;  // name or id of the player to search for
+    std::string keyword;
     std::int32_t page = 0;
     RECORD(SearchUserRequest, keyword, page)
 };
 
-struct pantheonData {         // a player on a leaderboard
-    std::int32_t user = 0;    // user id
-    std::string name;         // name of the player
+struct pantheonData {  // a player on a leaderboard
+    std::int32_t user = 0;
+    std::string name;
     std::string me;           // text that the player has written about themselves
     std::int32_t medal = 0;   // medals, which determine the player's level
     std::int32_t rankId = 0;  // not used
     std::int32_t liked = 0;   // 1 if the signed-in player likes this player
     std::string image;        // name of the player's photo
     std::int64_t card = 0;    // when the season card expires, in Unix seconds
-    std::int32_t score = 0;   // players with the same score have the same rank
+    std::int32_t score = 0;   // of the equipment; players with the same score have the same rank
     RECORD(pantheonData, user, name, me, medal, rankId, liked, image, card, score)
 };
 
-struct pantheonsData {                   // one page of a leaderboard
-    std::vector<pantheonData> pantheon;  // the players on this page
-    std::int32_t me = 0;                 // rank of the player who has sent the request
-    std::int32_t myValue = 0;            // medals or score of the player who has sent the request
-    std::int32_t totalUsers = 0;         // number of players on the leaderboard
+struct pantheonsData {  // one page of a leaderboard
+    std::vector<pantheonData> pantheon;
+    // Rank and medals or score of the player who has sent the request. The rank is 0 if they are
+    // not on the leaderboard.
+    std::int32_t me = 0;
+    std::int32_t myValue = 0;
+    std::int32_t totalUsers = 0;
     RECORD(pantheonsData, pantheon, me, myValue, totalUsers)
 };
 
@@ -109,8 +111,8 @@ template <EndpointPath requestPath>
 struct LeaderboardPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = pantheonsData;
-    std::int32_t page = 0;             // number of the requested page of the leaderboard
-    std::optional<std::int32_t> city;  // number of a province, to list only players from there
+    std::int32_t page = 0;
+    std::optional<std::int32_t> city;  // number of a province: lists only players from there
     RECORD(LeaderboardPageRequest, page, city)
 };
 using RankRequest = LeaderboardPageRequest<"/api/rank">;
@@ -120,9 +122,9 @@ struct ReportRequest {  // complains about another player
     static constexpr std::string_view path = "/api/report";
     static constexpr std::size_t maxComplaintBytes = 2000;
     using Data = NoData;
-    std::int32_t userIdReport = 0;  // the player about whom this player complains
-    std::string content;            // text of the complaint
-    std::int32_t type = 0;          // kind of complaint
+    std::int32_t userIdReport = 0;
+    std::string content;
+    std::int32_t type = 0;
     RECORD(ReportRequest, userIdReport, content, type)
 };
 
@@ -136,7 +138,7 @@ struct PushToGuildRequest {  // alerts the members of a guild who are using anot
 struct DiffuseInputRequest {  // reports who has invited this player to the game
     static constexpr std::string_view path = "/api/diffuse/input";
     using Data = NoData;
-    std::int32_t fromUserId = 0;  // the player who has sent the invitation
+    std::int32_t fromUserId = 0;
     RECORD(DiffuseInputRequest, fromUserId)
 };
 
@@ -165,12 +167,13 @@ struct ReferenceActiveRequest {  // reports the link through which the player ha
     RECORD(ReferenceActiveRequest, reference)
 };
 
-// Either `toUserId` is set, or `groupId` for the chat of a guild.
-struct CheckMessageRequest {  // checks whether the player may send this text
+// Checks whether the player may send this text. Either `toUserId` is set, or `groupId` for the chat
+// of a guild.
+struct CheckMessageRequest {
     static constexpr std::string_view path = "/api/im/message/check";
     using Data = NoData;
     std::optional<std::int32_t> toUserId;
-    std::optional<std::string> groupId;  // id of the guild
+    std::optional<std::string> groupId;
     std::string content;
     std::int32_t platform = 0;  // protocol constant
     RECORD(CheckMessageRequest, toUserId, groupId, content, platform)
