@@ -9,7 +9,6 @@ std::vector<int> GetNumbers(std::string_view text) {
         text.remove_prefix(start);
         const std::size_t length = std::min(text.find_first_not_of(digits), text.size());
         int number = 0;
-        // `number` remains 0 if the digits stand for a number that is too large for an int
         std::from_chars(text.data(), text.data() + length, number);
         numbers.push_back(number);
         text.remove_prefix(length);

@@ -14,8 +14,8 @@ static std::string ToLowerCase(std::string_view text) {
     return lower;
 }
 
-// Reads an HTML entity, such as "&amp;" or "&#38;", and adds its character to `text`. Returns the
-// length of the entity. Unknown entities remain as they are written.
+// Reads an HTML entity, such as "&amp;" or "&#38;", and adds its character to `text`. Returns how
+// many bytes were read. Of an unknown entity, only the "&" is read, so it remains as it is written.
 static std::size_t ReadEntity(std::string_view page, std::string& text) {
     static constexpr std::pair<std::string_view, std::string_view> namedEntities[] = {
         {"amp", "&"},  {"lt", "<"},    {"gt", ">"},    {"quot", "\""},

@@ -17,17 +17,17 @@ public:
     // components are already drawn. They start in the frame after it.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
-    // The scene "LoadScene" is shown first. It prepares what the target needs and then loads the
-    // target. Calls are ignored while a scene change is in progress.
-    void GoScene(LoadType target);  // starts a scene change
+    // Starts a scene change. The scene "LoadScene" is shown first. It prepares what the target
+    // needs and then loads the target. Calls are ignored while a scene change is in progress.
+    void GoScene(LoadType target);
     Event<LoadType> sceneWillUnload;
     bool isLoading = false;  // true until "LoadScene" has finished the scene change
 
     // Replaces the current scene without showing the loading screen (the scene "LoadScene") first.
     // Only for the loading screen itself and the start of the program.
-    void Load(std::string name);  // `name`: the scene to open, such as "MainScene"
+    void Load(std::string name);
 
-    bool IsCurrent(std::string_view name) const;  // false for a scene that is not loaded yet
+    bool IsCurrent(std::string_view name) const;
     bool IsHome() const { return IsCurrent("MainScene"); }
     Object* GetCurrentScene() const { return current.Get(); }
 
@@ -39,6 +39,6 @@ private:
     // later, such as the picture that is shown during a scene change.
     Object& sceneRoot;
     std::map<std::string, std::function<void(Object&)>> sceneBuilders;
-    WeakRef<Object> current;  // the active scene
-    std::string next;         // name of the scene to build next
+    WeakRef<Object> current;
+    std::string next;
 };

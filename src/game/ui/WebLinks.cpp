@@ -3,8 +3,6 @@
 #include <algorithm>
 
 bool IsWebLink(std::string_view address, std::string_view gameServerUrl) {
-    // A web address consists of printable ASCII characters without spaces, quotes, backslashes and
-    // angle brackets.
     const bool hasValidCharacters = std::ranges::all_of(address, [](unsigned char character) {
         return character > ' ' && character < 127 && character != '"' && character != '\\' &&
                character != '<' && character != '>';

@@ -48,7 +48,6 @@ void ActionSheet::Start() {
     layer.Open([this] { Close(ActionCancel); }, true);
 }
 
-// Slides the cards in from below the screen.
 void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
     const float distance = (*cards.begin())->GetScreenBox().max.y;
     for (Rect* card : cards) {

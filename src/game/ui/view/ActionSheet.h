@@ -9,8 +9,8 @@ public:
     explicit ActionSheet(Object& object) : Component(object), ui(app.Get<UiKit>()) {}
     void Start() override;
 
-    struct Action {           // a button of the menu
-        std::string content;  // the button's text
+    struct Action {
+        std::string content;
         std::function<void()> onClick;
     };
     std::vector<Action> actions;

@@ -17,14 +17,12 @@ public:
     std::string stringTitle, stringContent, stringButton;
     std::string stringImage;  // image above the title, in a frame that shows `quality`; optional
     int quality = 0;          // quality of the shown item, 1 to 4; colours title and image
-    // If `arg` is 1, 2 or 3, the text is 27, 31 or 38 layout units wide.
-    int arg = 0;                        // 0: centred text; 1, 2 and 3: text aligned left
+    int arg = 0;  // 0: centred text; 1, 2, 3: text aligned left, 27, 31 or 38 layout units wide
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    // Returns the position of the button on the screen.
     Box GetButtonXY() const { return button->GetScreenBox(); }
 
 protected:
@@ -37,7 +35,7 @@ protected:
     float buttonTop = 0;  // layout units from the top of the card
 
 private:
-    void AddLight();  // adds a glow in the colour of the item's quality
+    void AddLight();
     void AddAlertPicture();
 
     Label* textButton = nullptr;

@@ -9,7 +9,7 @@ public:
     void Start() override;
 
     std::string stringButtonVice = "取消";  // text of the second button
-    std::function<void()> OnClickVice;      // called when the second button is tapped
+    std::function<void()> OnClickVice;
 
 protected:
     void OnBackPressed() override;

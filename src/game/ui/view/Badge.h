@@ -6,13 +6,13 @@ class Badge : public Component {
 public:
     explicit Badge(Object& object);
 
-    void Set(int number);  // shows this number; 0 hides the badge
+    void Set(int number);
 
 private:
     void ShowBadgeNumber();
 
     Rect& rect;
     Label* badgeNumber;
-    int numberReal = 0;  // the number on the badge; larger numbers are shown as 99
+    int numberReal = 0;  // at most 99
     Loop::TweenId scaleTween = 0;
 };

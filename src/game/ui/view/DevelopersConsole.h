@@ -3,5 +3,5 @@
 
 // Only development builds provide this service.
 struct DevelopersConsole {
-    std::function<void()> open;  // opens the console
+    std::function<void()> open;
 };

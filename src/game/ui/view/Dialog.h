@@ -21,7 +21,8 @@ public:
     bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;
-    std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
+    // called when the dialog closes in any way, also together with its scene
+    std::function<void()> OnAlertDismiss;
 
     void Dismiss();  // closes the dialog, if the player is allowed to
     void Close();    // closes the dialog immediately, even if the player is not allowed to
@@ -36,14 +37,14 @@ protected:
     // Appear shows it. For dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetCardLeft(float pixels);
-    void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);  // shows the card
+    void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);
 
     // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);
     Rect& AddButton(const std::string& text, float top);
 
-    virtual void AlertBackgroundClick();  // handles a tap outside of the card
-    virtual void OnBackPressed();         // called when the player presses the back key
+    virtual void AlertBackgroundClick();  // also called for a tap on the close button
+    virtual void OnBackPressed();
 
     UiKit& ui;
     Rect& rect;

@@ -8,7 +8,7 @@
 
 namespace {
 
-class PlayerListRow : public TableViewCell<InfoSimple> {  // a player in the list
+class PlayerListRow : public TableViewCell<InfoSimple> {
 public:
     explicit PlayerListRow(Object& object)
         : TableViewCell(object),

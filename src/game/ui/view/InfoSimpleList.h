@@ -3,15 +3,15 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/UiKit.h"
 
-// Each row has a player's photo and name, and a button to view the player.
+// A list of players. Each row has a player's photo and name, and a button to view the player.
 class InfoSimpleList : public TableView<InfoSimple> {
 public:
-    explicit InfoSimpleList(Object& object);  // a list of players
+    explicit InfoSimpleList(Object& object);
     void Update() override;
-    void Reset() override;  // removes all players from the list
+    void Reset() override;
 
-    Property<std::vector<InfoSimple>> UserDataList;    // the players to show
-    std::function<void(const InfoSimple&)> OnUserTap;  // called when a row or its button is tapped
+    Property<std::vector<InfoSimple>> UserDataList;
+    std::function<void(const InfoSimple&)> OnUserTap;
 
 private:
     Cell& MakeCell(Object& object) override;

@@ -8,10 +8,10 @@ struct InputStyle {
     bool isMultiline = false;  // true: the text can have up to 8 lines
     InputColorType background = InputColorType::WHITELIGHT;
     std::size_t characterLimit = 0;  // 0: no limit
-    std::string placeholder;         // shown while the field is empty
-    std::string text;                // text in the field at the start
+    std::string placeholder;
+    std::string text;
     bool autoFocus = false;  // true: selects the field and opens the keyboard in the next frame
-    std::function<void()> onReturn;  // called when the player presses the return key
+    std::function<void()> onReturn;
 };
 
 // Turns a rectangle into a text field. The text has a margin of one layout unit on the left and on

@@ -26,5 +26,5 @@ protected:
     Rect* button = nullptr;
 
 private:
-    float heightContent = 6;  // height between title and button, in layout units
+    float heightContent = 6;
 };

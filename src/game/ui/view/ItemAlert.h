@@ -13,6 +13,6 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
 
 // Returns the player's own copy of an item, whether it is equipped or not. Null if they have none.
 const LookItem* FindOwnedItem(const StructUser& user, const LookItem& lookItem);
-inline bool ItemHasGot(const StructUser& user, const LookItem& lookItem) {  // is it owned?
+inline bool ItemHasGot(const StructUser& user, const LookItem& lookItem) {
     return FindOwnedItem(user, lookItem);
 }

@@ -7,4 +7,4 @@
 Image& ShowItemCell(Rect& cell, const std::string& picture, int quality,
                     const std::string& tag = "");
 
-void ShowEmptyCell(Rect& cell);  // shows that the cell has no item
+void ShowEmptyCell(Rect& cell);

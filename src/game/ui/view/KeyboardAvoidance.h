@@ -10,15 +10,13 @@ public:
     explicit KeyboardAvoidance(App& app);
 
 private:
-    void UpdatePageLift();  // moves the page up or down; called in each frame
-    // Returns by how many pixels the page must be lifted, so that the keyboard does not cover the
-    // field.
+    void UpdatePageLift();
     float GetRequiredPageLift(float keyboard) const;
 
     App& app;
     Window& window;
     UiKit& ui;
     double keyboardMovedAt = 0;
-    float pageLift = 0;  // how far the page is lifted, in pixels
-    float speed = 0;     // speed of the page, in pixels per second
+    float pageLift = 0;  // pixels
+    float speed = 0;     // pixels per second
 };

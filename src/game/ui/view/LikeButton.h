@@ -10,8 +10,8 @@ public:
 
 private:
     bool IsLiked() const;
-    void Like();  // likes the user, or removes the like
+    void Like();
 
-    Property<Relation::OptionalRelationship>& relation;  // between player and `userId`
+    Property<Relation::OptionalRelationship>& relation;
     const std::int32_t userId;
 };

@@ -16,7 +16,7 @@ private:
     const bool isFullScreen;
     Rect& spinnerBox;
     Rect& image;
-    const double start;  // time at which the spinner was added
+    const double start;
 };
 
 Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)

@@ -11,8 +11,8 @@ struct LoadingScreen : Component {
     double loadingClosableAt = 0;
 
     static Rect& AddCanvas(App& app);
-    static void DestroyCanvas(App& app);         // removes the loading screen at once
-    static void FadeOutLoadingCanvas(App& app);  // fades out, then destroys the canvas
+    static void DestroyCanvas(App& app);
+    static void FadeOutLoadingCanvas(App& app);
     static bool CanCloseLoadingScreen(const App& app);
     // Returns the canvas on which new alerts are visible. This is the loading screen as long as it
     // covers the next scene, and otherwise the canvas of the current scene.

@@ -14,11 +14,11 @@ public:
     void Start() override;
     void OnDestroy() override;
 
-    std::function<void(const std::string&)> OnSubmit;  // called with the text that the player sends
+    std::function<void(const std::string&)> OnSubmit;
     TextField& inputField;
 
-    void EmojiHide();                                   // closes the emoji keyboard
-    KeyboardType Type() const { return keyboardType; }  // which keyboard is open
+    void EmojiHide();
+    KeyboardType Type() const { return keyboardType; }
 
     static constexpr float barHeight = 7, emojiHeight = 29;  // layout units
 
@@ -29,15 +29,16 @@ private:
     void OnKeyboardHeightChanged(float pixels);
     void SetKeyboardType(KeyboardType type);
     void LoadEmoji();
-    void EmojiClick(const std::string& emoji);  // appends the emoji to the text
+    void EmojiClick(const std::string& emoji);
 
     UiKit& ui;
     KeyboardHeight& keyboard;
     Rect& inputBar;
     Rect& emojiHolder;
-    Image* inputEmoji = nullptr;                     // button that opens the emoji keyboard
-    float preHolderY = 0;                            // position of the bar without a keyboard
-    KeyboardType keyboardType = KeyboardType::NONE;  // the keyboard that is open now
-    bool isKeyboardUp = false;                       // whether the phone's own keyboard is open
-    Loop::TweenId keyboardHeightTimer = 0;           // waits until the keyboard has stopped moving
+    Image* inputEmoji = nullptr;  // button that opens the emoji keyboard
+    float preHolderY = 0;         // position of the bar without a keyboard
+    KeyboardType keyboardType = KeyboardType::NONE;
+    // whether the phone's own keyboard is open; not updated while the emoji are shown
+    bool isKeyboardUp = false;
+    Loop::TweenId keyboardHeightTimer = 0;  // waits until the keyboard has stopped moving
 };

@@ -39,12 +39,10 @@ public:
     }
 
 private:
-    // An event handler is removed when the object for which it was added is destroyed. This type
-    // has no other purpose.
     struct PhotoHandlerOwner : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
-    // The handler for changes of `photo` was added for this object. A new photo gets a new object:
-    // this destroys the old one, and so removes the handler for the old photo.
+    // Owner of the handler for changes of `photo`. A new photo gets a new owner: this destroys the
+    // old one, which removes the handler for the old photo.
     std::optional<PhotoHandlerOwner> photoHandlerOwner;
 };
 

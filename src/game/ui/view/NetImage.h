@@ -4,9 +4,10 @@
 
 struct Bitmap;
 
-// When called again before the first photo has arrived, only the last one is shown. Until then,
-// and for players without a photo, the image is an empty frame.
-void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type);  // shows a photo
+// Shows a photo. The image is an empty frame until the photo has arrived, and for players without a
+// photo. If this is called again before the first photo has arrived, only the last one is shown.
+void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type);
 
-// Decodes a photo for RemoteImageLoader. Returns null if the bytes are not an image.
+// Decodes a photo for RemoteImageLoader. Returns null if the bytes are not an image, or if it is
+// too large.
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes);

@@ -13,7 +13,7 @@ public:
     std::function<void()> ButtonAction;
     // called if the notification closes without a tap on its button
     std::function<void()> onNotificationIgnored;
-    double seconds = 3;  // how long the notification stays open
+    double seconds = 3;
 
 private:
     void SlideDown();
@@ -22,7 +22,7 @@ private:
 
     const UiKit& ui;
     Rect& notificationCard;
-    glm::vec2 dragDistance{0};  // movement of the finger that drags the card
+    glm::vec2 dragDistance{0};
     Loop::TweenId slideTween = 0, hideTimer = 0;
     bool isClosing = false;
 };

@@ -23,7 +23,7 @@ void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 // have enough moon dust.
 void OpenMoonDustOffers(App& app);
 
-void GoToMoonChests(App& app);  // shows them in the store page of the main scene
+void GoToMoonChests(App& app);
 
 // Hides the main scene, so that it is not drawn. Effects that cover the whole screen use this, such
 // as an opening chest.

@@ -16,18 +16,18 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Responses to earlier requests are ignored after this.
-    void Restart();  // loads the list again from the first page
+    // Loads the list again from the first page. Responses to earlier requests are ignored.
+    void Restart();
 
 private:
     void LoadNextPageIfNearEnd();
     Task<> LoadNextPage();
-    bool IsEmpty() const;  // whether the list has no content yet
+    bool IsEmpty() const;
     void RemovePlaceholder();
 
     ScrollView& scroll;
     const float preloadDistance;
-    const Load load;            // loads one page of the list
+    const Load load;
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
     int page = 0;               // number of the next page to load
     int pagerRestartCount = 0;

@@ -11,13 +11,13 @@ public:
     ~SharedPhoto();
 
     void Load();                             // does nothing if the photo is loaded or loading
-    Property<std::string> picture{"empty"};  // name of the picture to show at the moment
+    Property<std::string> picture{"empty"};  // "empty" until the photo is loaded
 
 private:
-    Task<> Download();  // downloads the photo
+    Task<> Download();
 
     App& app;
-    const std::string fileName, url;  // name and address of the photo
+    const std::string fileName, url;
     bool isLoading = false;
 };
 

@@ -4,7 +4,7 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/UiKit.h"
 
-enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };  // state of a screen
+enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };
 
 class Screen;
 
@@ -13,9 +13,9 @@ class Screens : public WeakRefTarget {
 public:
     explicit Screens(App& app) : app(app) {}
 
-    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the open screens, the oldest first
-    // Scenes use this event to hide while a screen covers them.
-    Event<VCState> vcState;  // emitted when a screen changes its state
+    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest first
+    // Emitted when a screen changes its state. Scenes use it to hide while a screen covers them.
+    Event<VCState> vcState;
     bool IsSceneCovered() const;
 
     // Closes all screens and dialogs over the scene, except for persistent dialogs.
@@ -59,16 +59,16 @@ public:
     std::string moreContent = "more";  // image of the additional button
     bool isEasyToBeBack = true;  // false: going back emits onBackNotEasy, but does not close it
 
-    void Show();  // opens the screen
+    void Show();
     void OnBackClick();
     void HideAnim();  // closes the screen with an animation
     void Dismiss();   // closes the screen without an animation
 
-    Event<> onButton;                   // the button in place of the title was tapped
-    Event<> onMore;                     // the additional button was tapped
-    Event<> onBackNotEasy;              // the player tries to go back, but the screen stays open
-    Event<> onBackEasy;                 // the player goes back, and the screen closes
-    Property<int> TabBarSelectIndexRx;  // the selected tab
+    Event<> onButton;  // the button in place of the title was tapped
+    Event<> onMore;
+    Event<> onBackNotEasy;  // the player tries to go back, but the screen stays open
+    Event<> onBackEasy;     // the player goes back, and the screen closes
+    Property<int> TabBarSelectIndexRx;
 
     VCState State() const { return state; }
     bool IsTopmost() const { return state == VCState::ACTIVE && layer.IsTopmost(); }
@@ -79,7 +79,7 @@ public:
 protected:
     UiKit& ui;
     Rect& navigationBar;
-    Rect& more;  // the additional button
+    Rect& more;
 
 private:
     void SetState(VCState next);
@@ -92,7 +92,7 @@ private:
     void HandleBackSwipe();
     void HandleBackSwipeEnd();
 
-    Rect& back;  // the back button
+    Rect& back;
     // Blocks touches on this screen and on the one below while this one slides in.
     Rect& inputBlocker;
 
@@ -104,6 +104,6 @@ private:
 
     enum class GestureMode { None, Quit, Other };  // Quit: the finger drags the screen aside
     GestureMode gestureMode = GestureMode::None;
-    glm::vec2 distance{0};  // how far the finger has moved during a gesture
+    glm::vec2 distance{0};
     std::optional<double> swipeStartedAt;
 };

@@ -2,16 +2,18 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/account/MessageDisplay.h"
 
-// Messages appear over the active scene. Between two scenes, they are ignored.
+// Shows messages to the player, over the active scene. Between two scenes, they are ignored.
 class ScreenFeedback : public MessageDisplay {
 public:
-    explicit ScreenFeedback(App& app) : app(app) {}  // shows messages to the player
+    explicit ScreenFeedback(App& app) : app(app) {}
 
-    // Shows a toast at the top of the screen, where it does not cover what it refers to; in battle,
-    // below the elements at the top. It closes by itself, even after a change of the scene.
-    void Toast(std::string_view text) override;  // shows a short message that closes by itself
+    // Shows a short message that closes by itself, even after a change of the scene. It is at the
+    // top of the screen, where it does not cover what it refers to; in battle, it is below the
+    // elements at the top.
+    void Toast(std::string_view text) override;
     void HideToast() override;
-    void Alert(std::string_view text) override;  // shows a message that the player closes
+    // Shows a message that the player closes. During a fight, it is a toast instead.
+    void Alert(std::string_view text) override;
     void ShowLoading(std::string_view text) override;
     void HideLoading() override;
 

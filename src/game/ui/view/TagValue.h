@@ -1,9 +1,10 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-class TagValue : public Component {  // a small round tag that praises an offer
+// A small round tag that praises an offer, such as "great value".
+class TagValue : public Component {
 public:
-    explicit TagValue(Object& object);  // a tag with a text such as "great value"
+    explicit TagValue(Object& object);
 
     void Show(const std::string& content, float x, float y);  // layout units within the parent
     void Hide() { rect.SetVisible(false); }

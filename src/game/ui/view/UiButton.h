@@ -16,8 +16,8 @@ public:
     static Color OutlineColor(ButtonType type);
     static constexpr float outlineWidth = 0.13f;  // layout units
 
-    Image* Background() const;  // the background image of the button
-    bool enabled = true;        // false: the button does not change when it is pressed
+    Image* Background() const;
+    bool enabled = true;  // false: the button does not change when it is pressed
 
 private:
     void SetPressed(bool isPressed);
