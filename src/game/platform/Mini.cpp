@@ -104,8 +104,8 @@ void Mini::Download(std::span<const char* const> bundles) {
     for (const char* bundle : bundles) app.loop.Run(*this, Download(std::string(bundle)));
 }
 
-// Lets the container app download a file before the next scene needs it. If that fails, the next
-// scene only takes longer to load.
+// Downloads a file into the container app's cache before the next scene needs it. If that fails,
+// the next scene only takes longer to load.
 Task<> Mini::Download(std::string bundle) {
     WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
     request.timeout = 600;

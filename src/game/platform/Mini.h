@@ -12,21 +12,22 @@ public:
     // Parameters of the link that opened the game.
     using Query = std::map<std::string, std::string>;
 
-    explicit Mini(App& app) : app(app) {}  // the game as a mini game inside another app
+    explicit Mini(App& app) : app(app) {}
 
-    // Throws if the setting MiniHost is missing.
-    std::string GetURL() const;  // address from which mini games download their assets
+    // Returns the address from which mini games download their assets. Throws if the setting
+    // MiniHost is missing.
+    std::string GetURL() const;
 
     std::string GetNormalShareQuery() const;  // parameters of the link that invites new players
 
-    // `parameters` is a JSON object. If the player has opened a link, it contains the parameters of
-    // the link.
-    void OnAppShow(const std::string& parameters);  // called when the player returns to the game
+    // Called when the player returns to the game. `parameters` is a JSON object. If the player has
+    // opened a link, it contains the parameters of the link.
+    void OnAppShow(const std::string& parameters);
     std::string scene;  // where in the container app the player has opened the game
 
-    // When a link has opened the game, these functions do what the link asks for, such as joining a
-    // team.
-    void CheckAppLaunchOptions(const Query& query);     // handles the link that has opened the game
+    // Does what a link that has opened the game asks for, such as joining a team. Calls the three
+    // functions below.
+    void CheckAppLaunchOptions(const Query& query);
     void CheckIsTeamPlayerShare(const Query& query);    // sets `wasLaunchedByTeamInvite`
     void CheckShareFriendParams(const Query& query);    // sets `friendInviteUserId`
     void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
@@ -41,17 +42,18 @@ public:
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // If true, the player can play before they have an account: they choose their appearance first,
-    // and skip the steps for the real name and the nickname.
-    bool isFeedNewUser = false;  // a new player who came from a post in the container app
+    // A new player who came from a post in the container app. They can play before they have an
+    // account: they choose their appearance first, and skip the steps for the real name and the
+    // nickname.
+    bool isFeedNewUser = false;
 
     // If the game runs in a container app, these functions download assets for the next scene while
     // the player is still busy in the current one. On phones they do nothing, because all assets
     // are installed.
-    void MainToBattle();                  // downloads what battles need
-    void WelcomeBattleToMain();           // downloads what the home screen needs
-    void WelcomeChangeLookToBattle();     // downloads what the first battle needs
-    Task<> Download(std::string bundle);  // downloads a group of assets
+    void MainToBattle();
+    void WelcomeBattleToMain();
+    void WelcomeChangeLookToBattle();
+    Task<> Download(std::string bundle);
 
     bool IsLiveMode() const;  // the player streams the game live
     // Returns whether the company behind the container app is still reviewing this version of the

@@ -27,9 +27,9 @@ struct MiniGamePayment {
 // not have a container when it is installed as an app of its own.
 class MiniContainer {
 public:
-    enum class Kind { Wechat, Douyin };  // the app in which the mini game runs
+    enum class Kind { Wechat, Douyin };
 
-    explicit MiniContainer(Kind kind) : kind(kind) {}  // app in which a mini game runs
+    explicit MiniContainer(Kind kind) : kind(kind) {}
     virtual ~MiniContainer() = default;
 
     // Returns a code with which the game server identifies the player.
@@ -38,7 +38,7 @@ public:
     // has cancelled.
     virtual Task<int> Pay(MiniGamePayment payment) = 0;
 
-    const Kind kind;  // which app contains the game
+    const Kind kind;
     // True while the player streams the game live. Payments and teams are not possible then.
     bool isLiveStreaming = false;
 };

@@ -6,12 +6,13 @@
 // `messageId` is the kind of message. Responses have the same id as their request or, like
 // PLATFORM_MESSAGE_ALIPAY_CALLBACK, one of their own. If `param1` is 0, the request succeeded.
 struct PlatformMessage {
-    std::int32_t messageId = 0;                            // a PlatformMessageId
-    std::int32_t param1 = 0, param2 = 0, param3 = 0;       // their meaning depends on `messageId`
-    std::string stringParam1, stringParam2, stringParam3;  // texts; meaning depends on `messageId`
+    std::int32_t messageId = 0;                       // a PlatformMessageId
+    std::int32_t param1 = 0, param2 = 0, param3 = 0;  // their meaning depends on `messageId`
+    std::string stringParam1, stringParam2, stringParam3;
 };
 
-// The ids of the messages. Parameters that the comments do not mention are 0 or empty.
+// The ids of the messages. HostChatBridge.cpp shows the parameters of chat messages that have no
+// comment here.
 enum PlatformMessageId : std::int32_t {
     PLATFORM_MESSAGE_QQLOGIN = 1,  // response: JSON with openId and token
     PLATFORM_MESSAGE_QQLOGOUT = 2,
@@ -29,14 +30,15 @@ enum PlatformMessageId : std::int32_t {
     // Reports a completed purchase to the host app. param1: price in yuan; text: product id
     PLATFORM_MESSAGE_APP_CONVERT_PURCHASE = 41,
 
-    // Chat. In a response, param1 is 0 if the request succeeded.
+    // Chat. In a response, param1 is 0 if the request succeeded. IM_UNREAD_COUNT and
+    // IM_UNREAD_COUNT_CHANGED contain the number of unread messages instead.
     IM_LOGIN = 2001,
     IM_CONVERSATION_LIST = 2002,  // text: the conversations as JSON
     IM_CONVERSATION_GOTO = 2003,  // param2: user id; texts: name, photo, conversation id
     IM_MESSAGE_LIST = 2004,       // param2: 0 for the first page; text: the messages as JSON
     IM_LOGOUT = 2005,             // from the host app: the player has signed in on another device
     // param2: 1 if the message can never be sent; param3: recipient; texts: message, conversation
-    // id
+    // id, error to show to the player
     IM_MESSAGE_SEND = 2006,
     IM_MESSAGE_CREATE = 2007,  // param1: recipient; text: the message
     IM_MESSAGE_SEND_CUSTOM = 2008,
@@ -79,17 +81,18 @@ enum PlatformMessageId : std::int32_t {
 // Clients call SetForeground when the player switches between the game and other apps.
 class Platform : public WeakRefTarget {
 public:
-    explicit Platform(App& app) : app(app) {}  // connection to the phone's native app
+    explicit Platform(App& app) : app(app) {}
 
-    // If this is empty, the messages are dropped.
-    std::function<void(const PlatformMessage&)> sendToHost;  // sends to the phone's native app
-    void SendMessageToHost(const PlatformMessage& message) const;  // to the phone's native app
+    // Sends a message to the host app. If this is empty, messages are dropped.
+    std::function<void(const PlatformMessage&)> sendToHost;
+    void SendMessageToHost(const PlatformMessage& message) const;
     // Sends a message and returns the first message that arrives with the id `responseId`. There is
     // no timeout. If there is no host app, the request fails at once.
     Task<PlatformMessage> SendRequest(PlatformMessage request, std::int32_t responseId);
 
-    // `json` must be an object that consists of seven texts. Anything else is ignored.
-    void OnMessage(std::string_view json);  // called by the host app, the phone's native app
+    // Called by the host app. `json` must be an object that consists of seven texts, of which the
+    // last three can be null. Anything else is ignored.
+    void OnMessage(std::string_view json);
     // emitted for each message from the host app, before this class handles it
     Event<const PlatformMessage&> messageReceived;
 
@@ -119,6 +122,6 @@ public:
 
 private:
     const Platform& platform;
-    double deadline;         // time at which the game stops waiting for the other app
+    double deadline;
     double foregroundSince;  // last known value of `Platform::foregroundSince`
 };

@@ -3,7 +3,7 @@
 
 struct DeviceSpecs {
     int memory, graphicsMemoryMB;  // MB
-    int processorMHz;              // MHz
+    int processorMHz;
 };
 
 DeviceSpecs ReadDeviceSpecs();
@@ -11,7 +11,8 @@ DeviceSpecs ReadDeviceSpecs();
 // Returns whether this is a phone by vivo. On these phones, new players skip the step for the
 // photo.
 bool IsVivoPhone(std::string deviceName);
-std::string GetDeviceName();  // returns the phone's model name; empty if it is unknown
+// Returns the phone's manufacturer, or the model of a computer. Empty if it is unknown.
+std::string GetDeviceName();
 
 // Returns the factor for the resolution of the game's world: weak devices draw fewer pixels. The
 // user interface always has the full resolution.

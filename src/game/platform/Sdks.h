@@ -19,9 +19,10 @@ public:
 };
 
 class PushClient;
-// So far the game only calls initPush. The other functions are for a future screen on which players
-// choose their notifications.
-class PushBinding {  // the phone's service for notifications while the game is not open
+// The phone's service for notifications while the game is not open. So far the game only calls
+// initPush. The other functions are for a future screen on which players choose their
+// notifications.
+class PushBinding {
 public:
     virtual ~PushBinding() = default;
     virtual void initPush(PushClient&) {}
@@ -31,11 +32,12 @@ public:
     virtual bool isPushTurnOn() const { return false; }
     virtual void turnOnPush() {}
     virtual void turnOffPush() {}
-    // The push service can send a message to all devices that have the same tag.
-    virtual bool setTag(const std::string& /*tags*/) { return false; }  // labels this device
-    // The push service can use the alias to send a message to this device only.
-    virtual bool bindAlias(const std::string& /*alias*/) { return false; }    // names this device
-    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // removes its name
+    // Labels this device. The push service can send a message to all devices that have the same
+    // tag.
+    virtual bool setTag(const std::string& /*tags*/) { return false; }
+    // Gives this device a name, with which the push service can send a message to it only.
+    virtual bool bindAlias(const std::string& /*alias*/) { return false; }
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }
 };
 
 struct AppleId {
@@ -83,15 +85,16 @@ private:
     void SendClientId();
 
     App& app;
-    PushBinding& pushBinding;        // the phone's service for notifications
-    std::string clientId;            // the device's id for notifications
+    PushBinding& pushBinding;
+    std::string clientId;
     bool mustSendClientId = false;   // the player has signed in, so the server needs the id
     bool hasUpdateClientId = false;  // the id was sent to the game server
 };
 
-// Call this once the player has accepted the privacy policy. Later calls do nothing. If one SDK
-// fails, the others are still started.
-void AwakeSDK(App& app);  // starts the SDKs for notifications and analytics, and the host app's
+// Starts the SDKs for notifications and analytics, and those of the host app. Call this once the
+// player has accepted the privacy policy. Later calls do nothing. If one SDK fails, the others are
+// still started.
+void AwakeSDK(App& app);
 
 // Signs the player out and opens the screen for signing in.
 void Logout(App& app);

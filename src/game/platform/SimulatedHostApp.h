@@ -3,7 +3,6 @@
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"
 
-// The result of all simulated payments.
 enum class SimulatedPayment : std::int32_t { Paid = 0, Failed = -1, Cancelled = -2 };
 
 // Returns the number of the order for which the game requests a payment.
@@ -31,7 +30,7 @@ private:
     std::string CreateSignInToken(std::string_view type) const;
 
     App& app;
-    const std::string account;  // the account that signs in
+    const std::string account;
     const SimulatedPayment simulatedPayment;
     PushClient* pushClient = nullptr;
 };
