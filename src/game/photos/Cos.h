@@ -3,9 +3,9 @@
 
 enum class ImageType { l1024Square, s256Square };  // length of the image's sides in pixels
 
-// Everybody can download the photos. To upload one, the client needs a URL that the game server has
-// signed.
-class Cos {  // cloud storage for players' photos
+// Cloud storage for players' photos. Everybody can download them. To upload one, the client needs a
+// URL that the game server has signed.
+class Cos {
 public:
     Cos(App& app, std::string photoHost) : app(app), photoHost(std::move(photoHost)) {}
 

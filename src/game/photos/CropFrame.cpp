@@ -29,7 +29,6 @@ void CropFrame::ClampCropFrame() {
 }
 
 CropFrame::CropRegion CropFrame::GetCropRegion() const {
-    // Number of image pixels for each pixel on the screen
     const float imagePixelsPerScreenPixel = float(imageSize.x) / DisplaySize().x;
     const glm::ivec2 size =
         glm::min(glm::ivec2(side * imagePixelsPerScreenPixel + 0.01f), imageSize);

@@ -10,16 +10,14 @@ public:
 
     static constexpr float maxScale = 1.5f;  // the largest scale that ClampCropFrame allows
 
-    void Move(glm::vec2 movement);                  // moves the image by this distance, in pixels
+    void Move(glm::vec2 movement);
     void Zoom(float factor, glm::vec2 fixedPoint);  // keeps the point `fixedPoint` in place
     // Changes scale and position so that the image covers the frame. Call this when the player has
     // lifted their fingers.
     void ClampCropFrame();
 
-    // Returns the size of the image on the screen, in pixels.
     glm::vec2 DisplaySize() const { return minImageDisplaySize * scale; }
 
-    // The part of the image inside the frame.
     struct CropRegion {
         glm::ivec2 topLeft, size;  // in image pixels, from the top left corner of the image
     };

@@ -7,13 +7,13 @@
 // frame. The photo is uploaded and added to the player's profile.
 class Crop : public Screen {
 public:
-    Crop(Object& object, Bitmap original);  // screen to cut out a part of a photo
+    Crop(Object& object, Bitmap original);
     void Start() override;
     void OnDestroy() override;
 
-    // Set this for photos that do not belong to the profile, such as that of a guild. The photo is
-    // then only uploaded to the storage.
-    std::function<void(const std::string& name)> onCosUploadedSuccess;  // gets the photo's name
+    // If this is set, the photo is only uploaded to the storage, and this function is called with
+    // its name. For photos that do not belong to the profile, such as that of a guild.
+    std::function<void(const std::string& name)> onCosUploadedSuccess;
 
 private:
     void DarkenAroundCropFrame(glm::vec2 corner);
@@ -23,14 +23,14 @@ private:
     void AnimateCropTo(CropFrame target);
     glm::vec2 ToCropFramePosition(glm::vec2 screenPosition) const;
 
-    Task<> Upload();  // uploads the cropped photo
+    Task<> Upload();
     void OnPhotoUploadFailed();
-    std::string EncodeCroppedImage() const;  // returns the chosen part as a JPEG file
+    std::string EncodeCroppedImage() const;
 
     const Bitmap sourceImage;
     CropFrame frame;
     Rect* border = nullptr;
-    Rect* image = nullptr;  // the photo that the player crops
+    Rect* image = nullptr;
     PanGesture dragGesture;
     PinchGesture pinch;
     TapGesture doubleTap;

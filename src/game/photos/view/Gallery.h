@@ -8,8 +8,8 @@
 class Gallery : public Component {
 public:
     struct Photo {
-        std::string name;  // name of the photo
-        Box thumbnailBox;  // where the thumbnail is on the screen
+        std::string name;
+        Box thumbnailBox;
     };
     Gallery(Object& object, std::vector<Photo> photos, int current);
     void OnDestroy() override;
@@ -17,7 +17,7 @@ public:
 private:
     enum class PanMode { UndecidedPan, Paging, MovingPhoto, Closing };
     struct PhotoPage {
-        Rect* image;  // shows the photo of this page
+        Rect* image;
         bool isLargeImageRequested = false;
         // Name of the large image among the canvas's loaded images (see Pictures); empty until the
         // image is loaded.
@@ -25,7 +25,7 @@ private:
     };
     struct View {  // how a photo is moved and zoomed
         glm::vec2 imageOffset{0};
-        float scale = 1;  // zoom factor of the photo
+        float scale = 1;
     };
 
     void AddPhotoPages();
@@ -52,18 +52,18 @@ private:
     Image& background;
     const std::vector<Photo> photos;
     std::vector<PhotoPage> pages;
-    int current;        // index of the photo that is shown
-    const float width;  // width of the gallery in pixels
+    int current;  // index of the photo that is shown
+    const float width;
     const float pageDistance;
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
-    View view;         // current position and zoom
+    View view;
     PanMode mode = PanMode::UndecidedPan;
     glm::vec2 distance{0};  // how far the finger has moved since it touched, in pixels
     double panStartTime = 0;
     bool isClosing = false;
 
-    TouchLayer layer{app};  // blocks touches of the screen below
+    TouchLayer layer{app};  // the screen below receives neither gestures nor the back key
     PanGesture pan{2, 1};
     PinchGesture pinch;
     TapGesture tap, doubleTap;

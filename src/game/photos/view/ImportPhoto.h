@@ -13,8 +13,8 @@ Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 Task<bool> DownloadAndUpload(App& app, std::string url);
 
 // Adds the player's photo from the platform where they have signed in. The platform provides the
-// URL of a small image, and this function downloads the large version. Only builds for mini-game
-// platforms call it, when a new player signs in.
+// URL of a small image, and this function downloads the large version. Meant for builds for
+// mini-game platforms, when a new player signs in; nothing calls it so far.
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view url);
 // Downloads the player's photo from the platform and adds it to their profile. Shows the loading
 // overlay meanwhile, and a toast if it fails.

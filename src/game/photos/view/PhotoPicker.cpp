@@ -92,7 +92,7 @@ private:
         };
     }
 
-    const std::vector<fs::path> files;  // the images to choose from
+    const std::vector<fs::path> files;
     const std::function<void(const fs::path&)> onPicked;
 };
 

@@ -21,7 +21,7 @@ public:
 
 private:
     App& app;
-    const std::filesystem::path folder;  // contains the images to choose from
+    const std::filesystem::path folder;
 };
 
 // Lets the player choose an image, and passes it to `onPicked`, unless `owner` was destroyed by
