@@ -4,7 +4,8 @@
 
 // Rules for what new players enter. The client checks them before it asks the game server.
 
-bool isRightID(std::string_view id);  // checks the last character of an identity card number
+// Checks the length and the check digit of an identity card number.
+bool isRightID(std::string_view id);
 
 // Returns a text that explains what is wrong with the real name or the identity card number, or an
 // empty text if both seem right.

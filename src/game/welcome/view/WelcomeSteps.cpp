@@ -21,7 +21,7 @@ namespace {
 // The base class of the screens for a new player's first steps.
 class StepScreen : public Component {
 public:
-    explicit StepScreen(Object& object);  // screen for one of a new player's first steps
+    explicit StepScreen(Object& object);
 
 protected:
     // These functions add the parts of the screen. All lengths are in layout units. `top` is the
@@ -108,7 +108,7 @@ Task<> StepScreen::Submit(Task<Response<>> request, std::string errorText) {
 // stored on this phone nor written to the log.
 class WelcomeRealName : public StepScreen {
 public:
-    explicit WelcomeRealName(Object& object);  // new players enter their real name here
+    explicit WelcomeRealName(Object& object);
     void Start() override { name.Focus(); }
 
 private:
@@ -116,7 +116,7 @@ private:
     Task<> Submit(std::string id);
     void ShowError(const Response<>& response);
     void AskToUseOtherAccount();
-    void Blur();  // closes the keyboard
+    void Blur();
 
     TextField& name;
     TextField& number;  // identity card number
@@ -186,7 +186,7 @@ void WelcomeRealName::ShowError(const Response<>& response) {
 
 class WelcomeName : public StepScreen {
 public:
-    explicit WelcomeName(Object& object)  // new players enter their nickname here
+    explicit WelcomeName(Object& object)
         : StepScreen(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
         AddTitle("大家怎么称呼你？");
         AddButton("就叫这个", 20, [this] { OnButton(); });
@@ -195,7 +195,7 @@ public:
     void Start() override { name.Focus(); }
 
 private:
-    void OnButton() {  // saves the nickname
+    void OnButton() {
         const std::string nickname = name.Text();
         const std::string error = FindNameError("昵称", nickname, app.Get<SensitiveWords>());
         if (!error.empty()) return ToastPlayer(app, error);
@@ -212,7 +212,7 @@ private:
 
 class WelcomeChangeLook : public StepScreen {
 public:
-    explicit WelcomeChangeLook(Object& object)  // new players choose their appearance here
+    explicit WelcomeChangeLook(Object& object)
         : StepScreen(object), avatar(app.Get<Data>().me->avatar) {
         constexpr int female = 2, longHair = 4;
         if (app.Get<Data>().account.Get().profile.gender == female) avatar.hair = longHair;
@@ -242,7 +242,7 @@ private:
 
 class WelcomeImage : public StepScreen {
 public:
-    explicit WelcomeImage(Object& object) : StepScreen(object) {  // new players add photos here
+    explicit WelcomeImage(Object& object) : StepScreen(object) {
         AddCard(58);
         AddTitle("让朋友认识你");
         AddContent("放几张喜欢的照片吧，\n以后再放也来得及", 10);

@@ -6,9 +6,9 @@ class Object;
 // A screen of the new player's first steps. GetWelcomeSteps() returns them in order. Each screen
 // starts the next one by calling WelcomeScene::NextStep().
 struct WelcomeStep {
-    const char* name;  // name of the element that shows the step
+    const char* name;
     void (*addStepScreen)(Object& object);
-    bool hidesHomeIsle = false;  // hides the 3D background
+    bool hidesHomeIsle = false;
     // HomeIsle::isleVerticalOffset during this step: moves the isle up, so that the card does not
     // hide it
     float homeIsleOffset = -0.42f;
