@@ -13,19 +13,19 @@ std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
                                                  const std::vector<AchievementItem>& held);
 std::vector<AchievementItem> GetRecentAchievements(const std::vector<AchievementItem>& held);
 
-// Counts how many of their achievements the signed-in player has seen. A service of the app.
+// Counts the achievements that the signed-in player has not seen yet. A service of the app.
 class AchievementService : public WeakRefTarget {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
 
     // Below 0 if the player had more achievements when they last looked at them than they have now.
-    int GetUnReadCount() const;  // number of achievements that the player has not seen yet
+    int GetUnReadCount() const;
     void MarkAllRead() { readAchievementCount.Set(readAchievementCount.Get() + GetUnReadCount()); }
 
     Property<int> readAchievementCount;
 
 private:
-    const Data& data;  // the signed-in player's data, including the achievements
+    const Data& data;
 };
 
 // Detects new achievements of the signed-in player, and emits each of them once. It exists as long
@@ -44,7 +44,6 @@ private:
 
     const Data& data;
     const Tables& tables;
-    // time of the next check for new achievements; empty if nothing has changed
-    std::optional<double> nextAchievementCheckAt;
+    std::optional<double> nextAchievementCheckAt;  // empty if nothing has changed
     std::set<int> reportedAchievementIds;
 };

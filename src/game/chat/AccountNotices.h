@@ -9,13 +9,12 @@
 // changes. InviteService handles the notices about teams.
 class AccountNotices final : public WeakRefTarget {
 public:
-    explicit AccountNotices(App& app);  // handles notices; needs ImClient and GuildService
+    explicit AccountNotices(App& app);  // needs ImClient and GuildService
 
-    Event<std::size_t> photoBanned;  // the photo's index in the profile
-    // During a battle, this event is delayed.
-    Event<const std::string&> liked;  // emits the name of a player who has liked this player
-    Event<int> moonDustReceived;  // moon dust earned because somebody used the player's invite code
-    Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
+    Event<std::size_t> photoBanned;   // the photo's index in the profile
+    Event<const std::string&> liked;  // name of the other player; delayed during a battle
+    Event<int> moonDustReceived;      // because somebody has used this player's invite code
+    Property<CreditedRun> lastRun;    // the latest run whose reward the account already includes
 
 private:
     void HandleAccountNotice(const Notice& notice);
@@ -25,7 +24,6 @@ private:
     Task<> HandleRunReward(std::string runJson);
 
     App& app;
-    const Data& data;  // the signed-in player and other values of the app
-    // Name of the last player who has liked this player during the battle.
+    const Data& data;
     std::optional<std::string> likerToAnnounceAfterBattle;
 };

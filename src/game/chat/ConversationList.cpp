@@ -61,8 +61,8 @@ Task<> ConversationList::LoadConversationPage() {
     AddConversationPage(page.data.conversations);
 }
 
-// Adds a page of the list that was loaded. Changes that arrived after the page was requested may be
-// missing in it, so they are applied again.
+// Changes that arrived after the page was requested may be missing in it, so they are applied
+// again.
 void ConversationList::AddConversationPage(const std::vector<Conversation>& page) {
     hasMore = page.size() == std::size_t(nextPageRequest.count);
     if (!std::exchange(hasLoadedOnce, true))

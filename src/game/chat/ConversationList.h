@@ -10,7 +10,7 @@ struct StructUser;
 // and caches the list for the next start of the app.
 class ConversationList final : public WeakRefTarget {
 public:
-    explicit ConversationList(App& app);  // lists the player's conversations; needs ImClient
+    explicit ConversationList(App& app);
     ~ConversationList();
 
     // The chat of the player's guild, or empty.
@@ -20,8 +20,8 @@ public:
     bool AreConversationsLoaded() const { return hasLoadedOnce; }
     Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
-    // Called when the player scrolls near the end of the list.
-    void LoadMore();  // loads the next page of conversations
+    // Loads the next page. Called when the player scrolls near the end of the list.
+    void LoadMore();
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
     // few seconds, because each write blocks the frame thread until the data is on disk.
@@ -48,11 +48,11 @@ private:
     std::string GetConversationCacheKey() const;
 
     App& app;
-    ImClient& im;                      // sends and receives chat messages
+    ImClient& im;
     std::weak_ptr<StructUser> player;  // owner of the list; null after signing out
     std::vector<Conversation> guildConversations,
-        privateConversations;              // only the pages loaded so far
-    ConversationsRequest nextPageRequest;  // requests the conversations below the loaded ones
+        privateConversations;  // only the pages loaded so far
+    ConversationsRequest nextPageRequest;
     // Chat of a guild to which the player does not seem to belong. It is not discarded, because the
     // player may just have joined that guild, and the account on this phone may be out of date.
     std::vector<Conversation> otherGuildConversations;

@@ -12,22 +12,22 @@ class ImClient final : public WeakRefTarget {
 public:
     explicit ImClient(App& app);
 
-    enum class IMStatus { NONE, LOADING, SUCCESS };  // state of the sign-in to the chat
-    Property<IMStatus> hasLoginChat;                 // SUCCESS: the player is signed in to the chat
+    enum class IMStatus { NONE, LOADING, SUCCESS };
+    Property<IMStatus> hasLoginChat;  // state of the sign-in to the chat
     bool HasLogin() const { return hasLoginChat.Get() == IMStatus::SUCCESS; }
 
     // Notices from the game server to the player, about the chat or anything else.
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
 
-    // When messages arrive, these events are emitted in this order. Changes that the player has
-    // requested, such as a deleted conversation, are also reported here. Messages by the player are
-    // not in `messagesReceived`, but in `messageSent`.
+    // When messages arrive, the first three events are emitted in this order. Changes that the
+    // player has requested, such as a deleted conversation, are also reported here. Messages by the
+    // player are not in `messagesReceived`, but in `messageSent`.
     Event<const std::vector<Conversation>&> conversationsChanged;
-    Property<std::int32_t> unreadCount;  // unread messages in all conversations
+    Property<std::int32_t> unreadCount;  // in all conversations
     Event<const std::vector<ChatMessage>&> messagesReceived;
-    Event<const ChatMessage&> messageSent;    // a message by this player was delivered
-    Event<const ChatMessage&> messageFailed;  // a message by this player could not be sent
+    Event<const ChatMessage&> messageSent;
+    Event<const ChatMessage&> messageFailed;
 
     // Either `toUserId` or `groupId` must be empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
@@ -69,7 +69,7 @@ private:
     // request times out. After delivery, it is part of the conversation and its receivers get a
     // push notification.
     struct OutboxEntry {
-        enum class State {  // how far the message has been sent
+        enum class State {
             Sending,
             Failed,       // the player can send it again
             Unconfirmed,  // the request timed out: the message may have arrived
@@ -94,13 +94,12 @@ private:
     void RemoveMessagesOfDeletedConversations(const std::vector<Conversation>& changes);
 
     App& app;
-    const Data& data;  // the signed-in player and other values of the app
+    const Data& data;
     Api& api;
     Api pollingApi;     // sends the requests for notices, which need a longer timeout
     std::string token;  // identifies this sign-in to the chat
-    std::int64_t lastNoticeNumber = 0;      // number of the latest notice that was received
-    std::int64_t lastChatChangeNumber = 0;  // number of the latest chat change that was received
-    std::list<std::string>
-        unsentMessageIds;             // ids of messages in sending order: one is sent at a time
-    std::vector<OutboxEntry> outbox;  // of all players who signed in since the app started
+    std::int64_t lastNoticeNumber = 0;
+    std::int64_t lastChatChangeNumber = 0;
+    std::list<std::string> unsentMessageIds;  // in sending order: one is sent at a time
+    std::vector<OutboxEntry> outbox;          // of all players who signed in since the app started
 };

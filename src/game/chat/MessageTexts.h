@@ -5,7 +5,7 @@
 // ids themselves. Always false for messages without an id, which some host apps (the apps in which
 // the game runs on phones) send.
 bool IsSameMessage(const ChatMessage& one, const ChatMessage& other);
-bool IsInvitation(const ChatMessage& message);     // an invitation to play together
+bool IsInvitation(const ChatMessage& message);
 bool IsSystemMessage(const ChatMessage& message);  // about a guild event, not written by a player
 
 // Returns what the chat shows for a message: its text, or a description of it.

@@ -7,8 +7,8 @@
 
 bool CheckCanChangeEquipment(const App& app, std::string_view subject);
 void EquipItem(App& app, int id, ItemType type);
-void UnequipItem(App& app, ItemType type);                      // does nothing for the weapon
-void UseLoadout(App& app, int scheme, ItemSchemeType purpose);  // `scheme`: its number
+void UnequipItem(App& app, ItemType type);  // does nothing for the weapon
+void UseLoadout(App& app, int scheme, ItemSchemeType purpose);
 
 // `gemSlot` is the index of the slot. Without it, the gem is put into the first free slot.
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem,

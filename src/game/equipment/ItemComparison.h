@@ -2,9 +2,9 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// Compares an item with the equipped item of the same type. `attributeNames`, `attributeValues` and
-// `attributeChanges` have the same number of lines: the first one is the score, the others are
-// attributes. `attributeChanges` says how much better or worse the item is.
+// Compares an item with the equipped item of the same type. The three texts have the same number of
+// lines: first the score, then the attributes, and at the end the effect of an active suit to which
+// the equipped item belongs. `attributeChanges` says how much better or worse the item is.
 struct ItemComparison {
     std::string attributeNames, attributeValues, attributeChanges;
 };

@@ -33,14 +33,14 @@ public:
 
 private:
     void UpdateWearButton();
-    void OnButton();  // the player taps the button to wear the achievement
+    void OnButton();
     Task<> ToggleWornAchievement();
 
     const UiKit& ui;
     const AchievementsList& list;
-    Rect& holder;       // card that contains the other parts of the row
-    Rect& buttonCheck;  // button to wear the achievement or take it off
-    Rect& iconLocked;   // shown if the achievement is not earned yet
+    Rect& holder;
+    Rect& buttonCheck;
+    Rect& iconLocked;
     Image& icon;
     Label &title, &description;
     Label& buttonCheckText;  // "wear" or "worn"; in other players' profiles "view"

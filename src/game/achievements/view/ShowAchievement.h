@@ -3,5 +3,5 @@
 class Alert;
 class App;
 struct AchievementItem;
-Alert& ShowAchievement(App& app, const AchievementItem& item);  // opens an alert with all details
+Alert& ShowAchievement(App& app, const AchievementItem& item);
 void ShowAchievementNotification(App& app, const AchievementItem& item);

@@ -16,7 +16,7 @@ public:
 private:
     void ShowSystemMessage();
     void ShowMessageContent(bool isMine);
-    float GetBubbleTop() const;  // distance from the top of the row to the bubble
+    float GetBubbleTop() const;
     void ArrangeBubble(bool isMine, glm::vec2 textSize);
     void ShowSendingState();
     void ShowInvitation(bool isMine);
@@ -29,11 +29,11 @@ private:
     Image& photo;
     Label& senderName;
     Image& bubble;
-    Label& content;           // text of the message
-    Label& time;              // when the message was sent
-    Image& sendingStateIcon;  // icon for "sending" or "failed"
-    Rect& button;             // accepts an invitation; also shows the text of a system message
-    Label& buttonText;        // "join" on an invitation, or the text of a system message
+    Label& content;
+    Label& time;
+    Image& sendingStateIcon;
+    Rect& button;  // accepts an invitation; also shows the text of a system message
+    Label& buttonText;
     Loop::TweenId longPressTimer = 0;
     // Whether a long press has copied the text. The click that follows is then ignored.
     bool hasCopiedText = false;

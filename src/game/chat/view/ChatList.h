@@ -7,7 +7,7 @@ class ImClient;
 
 struct ChatRow {
     ChatMessage message;
-    glm::vec2 textSize;  // size of the text in pixels
+    glm::vec2 textSize;  // in pixels
 };
 
 // The messages of a conversation, the newest at the bottom. Scrolling up loads older ones.
@@ -16,11 +16,11 @@ public:
     explicit ChatList(Object& object);
 
     std::string conversationId;
-    Task<bool> LoadNewestMessages();  // loads the newest messages; returns false if that fails
+    Task<bool> LoadNewestMessages();  // returns false if that fails
     // Adds a page of messages: the newest page if `isFirst` is true, otherwise an older one.
     void AddMessagePage(const HistoryPage& page, bool isFirst);
-    void AddMessage(const ChatMessage& message);  // adds a delivered message
-    void ShowUnsentMessages();                    // updates the messages that are not delivered yet
+    void AddMessage(const ChatMessage& message);  // only for delivered messages
+    void ShowUnsentMessages();
     // Returns the sequence number of the last message in the list. A new message gets the same
     // number until it is delivered, which keeps it at the end of the list.
     std::int64_t GetNewestSequenceNumber() const;
@@ -46,10 +46,10 @@ private:
     void LoadOlderMessagesIfNeeded();
 
     UiKit& ui;
-    ImClient& im;               // sends and receives chat messages
-    Label& textMeasuringLabel;  // invisible; measures texts
-    Rect& emptyChatGreeting;    // shown if the chat has no messages
-    Rect& loadingPlaceholder;   // shown until the first messages are loaded
+    ImClient& im;
+    Label& textMeasuringLabel;
+    Rect& emptyChatGreeting;
+    Rect& loadingPlaceholder;
     // `seq` of the oldest loaded message; 0 if all messages are loaded.
     std::int64_t oldestSequenceNumber = 0;
     bool hasLoadedHistory = false;  // the newest page is loaded

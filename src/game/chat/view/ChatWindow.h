@@ -14,10 +14,10 @@ public:
     void Update() override;
     void OnDestroy() override;
 
-    // Set before Show. Either `toUserId` or `groupId` is empty.
-    std::string toUserId;  // the other player; empty in a guild chat
-    std::string groupId;   // the guild; empty in a chat between two players
-    std::string name;      // name of the player or the guild
+    // Set before Show. Either `toUserId`, the other player, or `groupId`, the guild, is empty.
+    std::string toUserId;
+    std::string groupId;
+    std::string name;  // of the player or the guild
 
 private:
     void AddTitle();
@@ -27,20 +27,19 @@ private:
     Task<> LoadChatHistory();
     void ShowHistoryLoadError();
     void SendReadReceipt();
-    void Submit(const std::string& text);  // sends a text that the player has entered
+    void Submit(const std::string& text);
     void QueueMessage(ChatMessage message);
     void AcceptInvitation(const ChatMessage& message);
     void HideKeyboards();
     void ResizeForKeyboard(float height);
     void ShowConversationMenu();
 
-    ImClient& im;  // sends and receives chat messages
+    ImClient& im;
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
-    // The failed message that the player wants to send again.
     std::optional<ChatMessage> messageToRetry;
-    std::int64_t lastReadSequenceNumber = 0;  // the last message that the player has read
+    std::int64_t lastReadSequenceNumber = 0;
     std::int64_t reportedSequenceNumber = 0;  // the last message reported to the server as read
     double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;

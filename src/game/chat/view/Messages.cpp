@@ -20,14 +20,13 @@
 // Sizes in layout units.
 static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;
 
-// A row in the list of conversations.
 class ConversationRow : public TableViewCell<Conversation> {
 public:
     explicit ConversationRow(Object& object);
     void UpdateContent(const Conversation& conversation) override;
 
 private:
-    void Open();  // opens the chat of this row
+    void Open();
     void StartLongPress();
 
     const UiKit& ui;
@@ -36,7 +35,7 @@ private:
     Image& pinIcon;
     Label &nickname, &content, &time;
     Image& unreadHolder;
-    Label& unread;  // number of unread messages
+    Label& unread;
     Loop::TweenId longPressTimer = 0;
     bool wasLongPressed = false;
 };
@@ -171,7 +170,7 @@ void Messages::UpdateConversationRows() {
     emptyHolder.SetVisible(isEmpty && conversations.AreConversationsLoaded());
     loadingPlaceholder.SetVisible(isEmpty && !conversations.AreConversationsLoaded());
     frame.rect.SetVisible(!tableData.empty());
-    const float extraSpace = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
+    const float extraSpace = ui.Dp(lastRowHeight - rowHeight);
     const float rowsHeight = rectScroll.content.size.y - padding.x - padding.y - extraSpace;
     frame.rect.setTransform(ui.Dp(43), std::max(rowsHeight, 0.0f), 0, top);
 }

@@ -9,7 +9,7 @@ class ConversationRow;
 // and private chats.
 class Messages : public TableView<Conversation> {
 public:
-    explicit Messages(Object& object);  // page with the player's chats
+    explicit Messages(Object& object);
 
 private:
     Cell& MakeCell(Object& object) override;
@@ -20,9 +20,9 @@ private:
 
     UiKit& ui;
     ConversationList conversations;
-    Image& frame;  // background behind the rows
+    Image& frame;
     Rect& guildHolder;
     ConversationRow& guildConversationRow;
-    Rect& emptyHolder;         // shown if the player has no chats
-    Rect& loadingPlaceholder;  // shown until the chats are loaded
+    Rect& emptyHolder;
+    Rect& loadingPlaceholder;
 };

@@ -25,7 +25,6 @@ static Player* GetMyPlayer(const CommandArguments& arguments) {
     return GetClient(arguments).Get<Fighters>().Me();
 }
 
-// Saves the next frame as an image file.
 static CommandResult Screenshot(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
@@ -46,7 +45,7 @@ static CommandResult Screenshot(CommandArguments& arguments) {
     return {{}, [state] { return state->isScreenshotTaken; }};
 }
 
-static CommandResult TimeFreeze(CommandArguments& arguments) {  // 0 stops the time, 1 is normal
+static CommandResult TimeFreeze(CommandArguments& arguments) {
     const float scale = arguments.IsAtEnd() ? 0.3f : arguments.ReadFloat("a speed of time");
     arguments.ExpectNoMoreArguments();
     if (scale < 0) throw std::runtime_error("the speed of time must not be negative");
@@ -54,7 +53,7 @@ static CommandResult TimeFreeze(CommandArguments& arguments) {  // 0 stops the t
     return {};
 }
 
-static CommandResult ShowReward(CommandArguments& arguments) {  // plays the reward animation
+static CommandResult ShowReward(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     auto* home = GetClient(arguments).Find<MainScene>();
     if (!home) throw std::runtime_error("this command only works on the home screen");
@@ -62,7 +61,7 @@ static CommandResult ShowReward(CommandArguments& arguments) {  // plays the rew
     return {};
 }
 
-static CommandResult SetWeaponLeft(CommandArguments& arguments) {  // adds a weapon in the left hand
+static CommandResult SetWeaponLeft(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     if (Player* me = GetMyPlayer(arguments))
         me->object.Find<DressedFigure>()->weapons.AddWeaponLeft();
@@ -81,7 +80,7 @@ static CommandResult RideMount(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult Go(CommandArguments& arguments) {  // starts a battle on a given map
+static CommandResult Go(CommandArguments& arguments) {
     const std::int32_t level = arguments.ReadInteger("the number of a map");
     const std::string rooms = arguments.IsAtEnd() ? "" : arguments.ReadWord("");
     arguments.ExpectNoMoreArguments();
@@ -103,7 +102,7 @@ static Task<> RequestOwnLevelChange(App& client, std::int32_t level, std::shared
     *isDone = true;
 }
 
-static CommandResult SetLevel(CommandArguments& arguments) {  // sets the account's level
+static CommandResult SetLevel(CommandArguments& arguments) {
     const std::int32_t level = arguments.ReadInteger("a level");
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
@@ -114,7 +113,6 @@ static CommandResult SetLevel(CommandArguments& arguments) {  // sets the accoun
     return {{}, [isDone] { return *isDone; }};
 }
 
-// Switches the NPCs to their next dialogue, as if the player visited them again later.
 static CommandResult ShowNextNPCDialogues(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);

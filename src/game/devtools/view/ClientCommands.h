@@ -7,4 +7,4 @@
 // Provides the console commands for developers that need a client with a screen.
 void AddClientCommands(App& client);
 
-std::span<const ConsoleCommand> GetTrailerCommands();  // commands for the recording of trailers
+std::span<const ConsoleCommand> GetTrailerCommands();

@@ -58,7 +58,7 @@ static Screen& ShowSampleScreen(App& app, const std::string& title) {
 
 static void ShowSampleButtons(App& app) {
     static constexpr struct {
-        const char* name;  // name of the button type
+        const char* name;
         ButtonType type;
     } types[] = {{"Blue", ButtonType::Blue},
                  {"White", ButtonType::White},

@@ -3,8 +3,8 @@
 
 class App;
 
-struct GalleryItem {         // a sample screen in the developers' gallery of the user interface
-    const char* name;        // name of the sample screen
-    void (*open)(App& app);  // opens the sample screen
+struct GalleryItem {  // a sample screen in the developers' gallery of the user interface
+    const char* name;
+    void (*open)(App& app);
 };
 std::span<const GalleryItem> GetGalleryItems();

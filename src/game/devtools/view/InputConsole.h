@@ -12,8 +12,8 @@ public:
     void Start() override;
 
 private:
-    void Submit();                  // runs the entered commands
-    Task<> Run(std::string lines);  // runs one console command per line
+    void Submit();
+    Task<> Run(std::string lines);
 
     TextField* inputField = nullptr;
     bool isConsoleRunning = false;

@@ -7,7 +7,6 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
 
-// Builds the scene of the gallery, with a button for each item.
 static void BuildGalleryScene(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();

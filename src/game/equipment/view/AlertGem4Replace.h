@@ -5,12 +5,12 @@
 // do not close the alert: their handlers must do that.
 class AlertGem4Replace : public AlertDetails {
 public:
-    explicit AlertGem4Replace(Object& object);  // alert that offers to replace a gem
+    explicit AlertGem4Replace(Object& object);
     void Start() override;
 
-    std::string textButtonReInlay;  // text of the button that replaces the gem
-    std::string textButtonUnInlay;  // text of the button that removes the gem
-    bool detailMode = false;        // true: the only button is the one that calls OnClickReInlay
+    std::string textButtonReInlay;
+    std::string textButtonUnInlay;
+    bool detailMode = false;  // true: the only button is the one that calls OnClickReInlay
     std::function<void()> OnClickReInlay;  // replaces the gem
     std::function<void()> OnClickUnInlay;  // removes the gem
 };

@@ -9,11 +9,11 @@ public:
     using Dialog::Dialog;
     void Start() override;
 
-    std::string title;  // title of the dialog
+    std::string title;
     std::vector<GemFacade> gems;
     bool dismissWhenClickAlert = false;  // true: a tap on a gem closes the dialog
     std::function<void(const GemFacade&)> OnItemClick;
 
 private:
-    void AlertItemClick(const GemFacade& gem);  // called when the player taps a gem
+    void AlertItemClick(const GemFacade& gem);
 };

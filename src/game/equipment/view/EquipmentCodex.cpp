@@ -35,7 +35,7 @@ private:
     static constexpr int cellCount = 5;  // maximum number of items in a suit
 
     Label& title;
-    std::array<Rect*, cellCount> cells;  // show the items of the suit
+    std::array<Rect*, cellCount> cells;
 };
 
 CodexSuitRow::CodexSuitRow(Object& object)
@@ -89,9 +89,9 @@ private:
     Task<Response<BasicClass>> SendClaimRequest(const LookItem& piece);
     const char* GetErrorText(const std::string& refusal) const;
 
-    const CodexPurpose type;   // what the player has opened the list for
-    const int level;           // level whose reward the player claims; 0 for other rewards
-    const int seasonalBattle;  // ranked duels that the claimed reward requires; 0 for other rewards
+    const CodexPurpose type;
+    const int level;
+    const int seasonalBattle;
 };
 
 EquipmentCodex::EquipmentCodex(Object& object, CodexPurpose type, int level, int seasonalBattle)

@@ -5,10 +5,10 @@ class App;
 // Why the player opens the list of suits: to look at all of them, or to choose an item from the
 // legendary suits as a reward.
 enum class CodexPurpose {
-    DEX,                // shows all suits, and which of their items the player owns
-    CUMULATIVE,         // reward for the total amount of the player's purchases
-    LEVELREWARD,        // reward for a player level
-    SEASONALRANKREWARD  // reward for a number of ranked duels
+    DEX,         // shows all suits, and which of their items the player owns
+    CUMULATIVE,  // reward for the total amount of the player's purchases
+    LEVELREWARD,
+    SEASONALRANKREWARD
 };
 
 // Opens the list of suits. If the player chooses an item there as a reward, `level` or

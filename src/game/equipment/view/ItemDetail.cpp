@@ -48,7 +48,7 @@ static void ShowGemDetailOnly(App& app, int id) {
 
 struct GemLinkCommand {  // what a tapped link in an item's row of gem slots does
     bool unlocksGemSlots = false, inlaysGem = false;
-    int gem = 0, gemSlot = 0;  // the tapped gem and its slot
+    int gem = 0, gemSlot = 0;
 };
 
 // Returns what the tapped link does. Returns nothing while the player searches for a battle,
@@ -76,7 +76,7 @@ public:
 private:
     const LookItem* FindOwnItem() const;  // the item in the account, with its current gems
     bool IsEquipped() const;
-    void SetTexts();  // updates the texts about the item
+    void SetTexts();
     void EquipOrUnequipItem();
 
     void HandleGemCommand(const GemLinkCommand& command);
@@ -88,10 +88,10 @@ private:
     void ShowGem(int gem, int gemSlot);
     Task<> TryUnInlayGem(int gemSlot);
 
-    Data& data;  // the signed-in player's data
+    Data& data;
     const Tables& tables;
     AlertProgress& alert;
-    const int id;  // id of the item
+    const int id;
     const ItemType type;
 };
 
@@ -127,8 +127,7 @@ const LookItem* OwnItemController::FindOwnItem() const {
     return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
-// Updates the texts of the alert. If the item is not equipped, they compare it with the equipped
-// item.
+// If the item is not equipped, the texts compare it with the equipped one.
 void OwnItemController::SetTexts() {
     const LookItem* item = FindOwnItem();
     auto facade = item ? ToLookFacade(tables, *item, true, GetMyLevel(app)) : std::nullopt;

@@ -8,7 +8,7 @@
 // or gems, five in a row. The page is updated when the account changes.
 class Me : public TableView<std::vector<LookItem>> {
 public:
-    explicit Me(Object& object);  // page with the player's own items and gems
+    explicit Me(Object& object);
     void Start() override;
     void LateUpdate() override;
 
@@ -28,22 +28,22 @@ private:
 
     InventoryTabButton AddInventoryTab(const char* name, float width, float left, Tab tabType);
     Rect& AddButton(const char* name, float left, TouchHandler action);
-    void Refresh();  // updates the tabs and the list of items
+    void Refresh();
     void UpdateInventoryTabs();
     std::vector<LookItem> Items() const;  // items or gems of the open tab
     void ToggleSortOrder();
 
-    Data& data;  // the signed-in player's data
+    Data& data;
     const Tables& tables;
-    MeEquip& meEquip;  // shows the equipped items
+    MeEquip& meEquip;
     Rect &titleAndCellsBackground, &title;
     InventoryTabButton collectTab, gemsTab;
-    Rect& sort;    // button that changes the order of the items
+    Rect& sort;
     Rect& scheme;  // button to choose another loadout
     Rect& codexButton;
     Label &loadoutName, &emptyTip;
     Tab tab = Collection;
-    StructAvatar avatar;  // the avatar that is currently shown
+    StructAvatar avatar;
     // true: the page must be updated. This happens once per frame, even after several changes.
     bool isListOutdated = true;
 };

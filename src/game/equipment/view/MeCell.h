@@ -5,7 +5,7 @@
 // A cell with an item or a gem of a player. A tap shows its details.
 class MeCell : public Component {
 public:
-    explicit MeCell(Object& object);  // cell that shows a piece of equipment
+    explicit MeCell(Object& object);
 
     // Shows an item of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);
@@ -15,11 +15,11 @@ public:
     void ShowItemForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
-    void UpdateContent();  // shows the item in this cell
+    void UpdateContent();
     void ShowItemDetail();
 
     Rect& rect;
     Rect* betterItemMark = nullptr;
-    std::optional<LookItem> lookItem;   // the item in this cell, if there is one
+    std::optional<LookItem> lookItem;
     const StructUser* owner = nullptr;  // null: the signed-in player
 };
