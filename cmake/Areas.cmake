@@ -44,7 +44,8 @@ function(add_area_tests)
     target_precompile_headers(${name}-tests REUSE_FROM core)
     # Tests are built with few optimisations, which takes less time. They spend most of their
     # running time in the libraries that they test.
-    target_compile_options(${name}-tests PRIVATE -Og)
+    target_compile_options(${name}-tests PRIVATE -Og
+        "SHELL:-include ${CMAKE_SOURCE_DIR}/tests/PrintValues.h")
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name}-tests PRIVATE test-main ${tests_LINKS})
     add_test(NAME ${name} COMMAND ${name}-tests)

@@ -6,39 +6,59 @@
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/setup/NetRandom.h"
 #include "game/data/Tables.h"
+#include "tests/TestFolder.h"
 
 using Numbers = std::vector<std::int32_t>;
 
-static const Tables& AllTables() {
-    static const Tables tables(ResourceFolder());
+// Ten families of treasures, each with four tiers. The treasure 93 is tier 3 of family 9.
+static Tables MakeTables() {
+    std::string treasures = "ID,Title,Content,Description,Tag1,Tag2,Icon,Category,PvpMode,Offer\n";
+    for (int family = 1; family <= 10; ++family)
+        for (int tier = 1; tier <= 4; ++tier)
+            treasures += std::to_string(10 * family + tier) + ",,,," + std::to_string(family) +
+                         "," + std::to_string(tier) + ",,NONE,0," +
+                         (family == 5   ? "NEVER\n"
+                          : family == 6 ? "WITHFRIEND\n"
+                                        : "ALWAYS\n");
+    const TestFolder folder;
+    std::filesystem::copy(ResourceFolder() / "CSV", folder.path / "CSV");
+    folder.Write("CSV/Rows-Main.csv", "Table,Rows\nTreasure,40\n");
+    folder.Write("CSV/Treasure-Main.csv", treasures);
+    folder.Write("CSV/Medal-Main.csv", "ID,Level,Medal,Type,Content\n1,10,0,TREASURE,71\n");
+    return Tables(folder.path, true);
+}
+
+static const Tables& GetTables() {
+    static const Tables tables = MakeTables();
     return tables;
 }
 
 // The expected numbers were computed by an independent program.
 TEST_CASE("the server and both clients draw the same random numbers and offer the same treasures") {
-    NetRandom server(123456789, {30, 1}, AllTables(), true);
+    NetRandom server(123456789, {30, 1}, GetTables(), true);
     for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);
     for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
     CHECK(server.GetValuePlayer(SlotType::P2) == 81);
 
-    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
-    CHECK(server.GetTreasurePool(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
-    // Treasure 94 only helps a companion, so a player without one is not offered it.
-    const NetRandom randomOfSinglePlayer(123456789, {30, 1, false}, AllTables(), true);
+    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{61, 101, 91, 71, 21, 31});
+    // This player has not unlocked family 7.
+    CHECK(server.GetTreasurePool(SlotType::P2).treasures == Numbers{11, 21, 91, 61, 101, 41});
+    // Family 6 only helps a companion, so a player without one is not offered it.
+    const NetRandom randomOfSinglePlayer(123456789, {30, 1, false}, GetTables(), true);
     CHECK(randomOfSinglePlayer.GetTreasurePool(SlotType::P2).treasures ==
-          Numbers{106, 66, 78, 70, 90});
-    server.RemoveTreasure(SlotType::P1, 58, {});
-    server.RemoveTreasure(SlotType::P1, 106, {});
-    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
+          Numbers{11, 21, 91, 101, 41, 31});
+    server.RemoveTreasure(SlotType::P1, 61, {});
+    server.RemoveTreasure(SlotType::P1, 21, {});
+    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{22, 101, 31, 91, 71, 62});
     CHECK(server.GetTreasurePool(SlotType::P1).seed == 170029872);
-    server.RemoveTreasure(SlotType::P2, 66, {});
-    CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
+    server.RemoveTreasure(SlotType::P2, 21, {});
+    CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{91, 101, 61});
 }
 
 TEST_CASE(
     "a battle uses its 100 random numbers in a cycle, and only the server advances to the next "
     "number") {
-    NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
+    NetRandom server(-5, {}, GetTables(), true), client(-5, {}, GetTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);
     CHECK(client.GetValueWorld() == first);
@@ -51,7 +71,7 @@ TEST_CASE(
 }
 
 TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it can be offered") {
-    NetRandom random(1, {}, AllTables(), true);
+    NetRandom random(1, {}, GetTables(), true);
     const Numbers first = random.GetTreasurePool(SlotType::P1).treasures;
     auto isOffered = [&](int id) {
         return std::ranges::count(random.GetTreasurePool(SlotType::P1).treasures, id) == 1;

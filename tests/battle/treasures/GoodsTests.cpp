@@ -180,10 +180,12 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
 TEST_CASE(
     "a player without a companion is not offered treasures that are only useful with a companion") {
     constexpr std::int32_t fishmanTreasure = 94;
-    SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1,
-                     {.seed = 2, .map = 1, .usesBots = false});
+    SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.map = 1, .usesBots = false});
     SimPeer &remainingClient = battle.Join(1), &leavingClient = battle.Join(2);
     battle.Run(6);
+    for (SimPeer* peer : {&battle.server, &remainingClient, &leavingClient})
+        peer->app.Get<Fighters>().netRandom.RestoreTreasurePool(SlotType::P1,
+                                                                {{fishmanTreasure, 66, 70, 78}});
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     battle.Run(9);  // the simulation has killed all enemies by now
     Treasures& myTreasures = remainingClient.Me()->treasures;
