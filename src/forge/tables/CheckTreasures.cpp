@@ -1,5 +1,6 @@
 #include "forge/tables/CheckedTable.h"
 #include "game/data/Terms.h"
+#include "game/data/TreasureIds.h"
 
 static std::string FindUnknownTerm(std::string_view text) {
     for (std::size_t start = 0; (start = text.find('<', start)) != text.npos; ++start) {
@@ -12,7 +13,7 @@ static std::string FindUnknownTerm(std::string_view text) {
 void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<TreasureMeta> treasures(folder, "Treasure", faults);
     treasures.ExpectUniqueRowIds();
-    treasures.RequireRowIds(MakeNumberRange(58, 137));
+    treasures.RequireRowIds(MakeNumberRange(TreasureId::PocketHole, TreasureId::End - 1));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
         treasures.Expect(MeasureTextWidth(row.title) <= 7, row, "Title",

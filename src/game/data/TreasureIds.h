@@ -25,6 +25,7 @@ struct TreasureId {  // scope of the enumerators, as in TreasureId::Bonfire
         AngryMasks, FourMasks, Glare, BigMasks,
         RainbowPony, RoseScent, LightStomach, WideRainbow,
         AngryTurkey, Stubbornness, ThickSkin, FailedPhoenix,
+        End,  // one more than the last id
         SuitOfMoon = 200, SuitOfWings, SuitOfKnight, SuitOfSong, SuitOfHalo, SuitOfSun,
     };
     // clang-format on

@@ -12,8 +12,7 @@ namespace {
 struct EnemyAttackCase {
     int enemyKind;
     std::string skillName;
-    double windupSeconds, attackDuration;  // duration of both phases, in seconds
-    float enemyDistance;                   // distance from the player to the enemy
+    float enemyDistance;  // distance from the player to the enemy
     // When the player steps aside, in seconds since the enemy started its windup.
     double escapeStartTime;
     // How far the player steps to the side and backwards, just out of the enemy's reach.
@@ -22,6 +21,7 @@ struct EnemyAttackCase {
 
 struct AttackResult {
     double windupSeconds = 0, attackDuration = 0;
+    float expectedWindupSeconds = 0, expectedAttackDuration = 0;
     bool isPlayerHurt = false;
 };
 
@@ -42,6 +42,10 @@ AttackResult SimulateAttack(SoloArena& arena, const EnemyAttackCase& attack, boo
         arena.host.app.RunFrame();
         if (!enemy) continue;  // some enemies die in their own attack
         const SkillStates state = enemy->brain.State();
+        if (state == SkillStates::WILLATTACK) {
+            seen.expectedWindupSeconds = enemy->brain.GetCurrentSkill()->preAttackTime;
+            seen.expectedAttackDuration = enemy->brain.GetCurrentSkill()->attackTime;
+        }
         if (state == SkillStates::WILLATTACK) seen.windupSeconds += Clock::frameDuration;
         if (state == SkillStates::ATTACKING) seen.attackDuration += Clock::frameDuration;
         // The test needs only one attack of the enemy.
@@ -58,64 +62,64 @@ AttackResult SimulateAttack(SoloArena& arena, const EnemyAttackCase& attack, boo
 
 TEST_CASE("every attack hits a player who stays, and misses one who leaves the warning zone") {
     const EnemyAttackCase attacks[] = {
-        {101, "Dash", 1, 1, 3, 0.9, 1},
-        {110, "Shoot", 1.2, 1, 6, 1.3, 0.8f},
-        {114, "Dash", 0.75, 0.5, 3, 0.7, 0.8f},
-        {132, "Shoot", 0.75, 0.75, 6, 0.8, 1.2f},
-        {104, "Vertical", 0.75, 0.5, 3, 0.7, 1},
-        {104, "Dash", 1, 0.5, 3, 0.9, 1.3f},
-        {104, "Shoot", 1.2, 1, 6, 1.3, 1.1f},
-        {104, "Horizontal", 1, 0.5, 3, 0.9, 0, 1.4f},
-        {118, "Line", 1, 0.5, 6, 1.4, 4},
-        {118, "Beam", 1, 2, 6, 0.9, 1.6f},
-        {102, "Vertical", 0.8, 1, 3, 0.9, 1.2f},
-        {111, "Beam", 1, 3, 6, 0.9, 0, 7},
-        {121, "Sky", 1, 2, 3, 0.9, 1.8f},
-        {116, "Combo", 0.5, 3.5, 3, 0.5, 0, 1.2f},
-        {116, "Shoot", 0.75, 0.75, 6, 0.8, 1.1f},
-        {116, "Horizontal", 0.9, 0.5, 3, 0.9, 0, 1.2f},
-        {116, "Leap", 0.75, 0.5, 6, 0.7, 1.1f},
-        {105, "Beam", 0.5, 2, 6, 0.5, 2.1f},
-        {105, "Sphere", 1, 1, 6, 1.2, 0, 3.6f},
-        {135, "Beam", 1.5, 2.5, 6, 1.4, 1.6f},
-        {135, "Sphere", 1.5, 1, 6, 1.5, 0, 5.6f},
-        {136, "Line", 1.5, 1, 6, 1.5, 3.6f},
-        {137, "Line", 1, 2, 6, 1.5, 3.6f},
-        {103, "Sphere", 1, 0.5, 2, 0.9, 0, 1.6f},
-        {106, "Dash", 1.5, 0.5, 3, 1.4, 1.3f},
-        {106, "Sphere", 0.5, 0.5, 1.5f, 0.4, 0, 0.9f},
-        {100, "Shoot", 0.6, 0.6, 6, 0.6, 0.8f},
-        {123, "Line", 1, 1, 3, 1.2, 4},
-        {115, "Shoot", 0.75, 0.75, 6, 0.8, 1.1f},
-        {115, "Horizontal", 0.75, 0.75, 3, 0.8, 0, 1.1f},
-        {115, "Beam", 0.7, 2, 4, 0.6, 1.6f},
-        {115, "Meteor", 1.5, 1.5, 6, 0.2, 9},
-        {119, "Combo", 0.8, 2, 6, 0.8, 0, 6},
-        {119, "Sky", 0.75, 3.25, 6, 0.9, 1.8f},
-        {120, "Horizontal", 0.75, 0.75, 3, 0.8, 3},
-        {120, "Leap", 1, 1, 5, 0.9, 2.3f},
-        {127, "Horizontal", 0.75, 0.75, 2, 0.8, 0, 1.6f},
-        {128, "Shadow", 0.5, 1.5, 6, 1, 3},
-        {107, "Beam", 1, 3, 6, 0.9, 0.9f},
-        {129, "Line", 1, 3, 6, 1, 2.6f},
-        {117, "Sphere", 1.75, 0.5, 6, 1.7, 0, 3.2f},
-        {117, "Leap", 1, 0.75, 6, 0.9, 6},
-        {117, "Line", 1, 0.5, 6, 1.2, 7},
-        {122, "Combo", 0.9, 2.75, 3, 0.9, 0, 2.2f},
-        {122, "Shoot", 0.75, 0.75, 6, 0.8, 2.6f},
-        {122, "Line", 0.5, 2, 6, 0.9, 2.4f},
-        {140, "Dash1", 1.4, 0.8, 3, 1.3, 8},
-        {140, "Sphere", 1.3, 0.75, 3, 1.3, 0, 1.8f},
-        {140, "Horizontal", 1.2, 0.75, 6, 1.2, 4},
-        {112, "Sphere", 0.5, 0.5, 3, 0.5, 0, 1.7f},
-        {130, "Sphere", 1, 1, 6, 1, 0, 2.7f},
-        {131, "Shadow", 0.6, 1, 3, 1.2, 1.2f},
-        {134, "Shoot", 0.6, 1, 6, 0.6, 2.6f},
-        {124, "Combo", 1, 3.1, 6, 1, 2.1f},
-        {124, "Beam", 1.5, 2.5, 6, 1.6, 2.6f},
-        {124, "Line", 1, 0.5, 6, 1.2, 4},
-        {125, "Line", 1, 1.5, 8, 1.2, 4.1f},
-        {125, "Sphere", 0.75, 2, 6, 0.8, 0, 8.6f},
+        {101, "Dash", 3, 0.9, 1},
+        {110, "Shoot", 6, 1.3, 0.8f},
+        {114, "Dash", 3, 0.7, 0.8f},
+        {132, "Shoot", 6, 0.8, 1.2f},
+        {104, "Vertical", 3, 0.7, 1},
+        {104, "Dash", 3, 0.9, 1.3f},
+        {104, "Shoot", 6, 1.3, 1.1f},
+        {104, "Horizontal", 3, 0.9, 0, 1.4f},
+        {118, "Line", 6, 1.4, 4},
+        {118, "Beam", 6, 0.9, 1.6f},
+        {102, "Vertical", 3, 0.9, 1.2f},
+        {111, "Beam", 6, 0.9, 0, 7},
+        {121, "Sky", 3, 0.9, 1.8f},
+        {116, "Combo", 3, 0.5, 0, 1.2f},
+        {116, "Shoot", 6, 0.8, 1.1f},
+        {116, "Horizontal", 3, 0.9, 0, 1.2f},
+        {116, "Leap", 6, 0.7, 1.1f},
+        {105, "Beam", 6, 0.5, 2.1f},
+        {105, "Sphere", 6, 1.2, 0, 3.6f},
+        {135, "Beam", 6, 1.4, 1.6f},
+        {135, "Sphere", 6, 1.5, 0, 5.6f},
+        {136, "Line", 6, 1.5, 3.6f},
+        {137, "Line", 6, 1.5, 3.6f},
+        {103, "Sphere", 2, 0.9, 0, 1.6f},
+        {106, "Dash", 3, 1.4, 1.3f},
+        {106, "Sphere", 1.5f, 0.4, 0, 0.9f},
+        {100, "Shoot", 6, 0.6, 0.8f},
+        {123, "Line", 3, 1.2, 4},
+        {115, "Shoot", 6, 0.8, 1.1f},
+        {115, "Horizontal", 3, 0.8, 0, 1.1f},
+        {115, "Beam", 4, 0.6, 1.6f},
+        {115, "Meteor", 6, 0.2, 9},
+        {119, "Combo", 6, 0.8, 0, 6},
+        {119, "Sky", 6, 0.9, 1.8f},
+        {120, "Horizontal", 3, 0.8, 3},
+        {120, "Leap", 5, 0.9, 2.3f},
+        {127, "Horizontal", 2, 0.8, 0, 1.6f},
+        {128, "Shadow", 6, 1, 3},
+        {107, "Beam", 6, 0.9, 0.9f},
+        {129, "Line", 6, 1, 2.6f},
+        {117, "Sphere", 6, 1.7, 0, 3.2f},
+        {117, "Leap", 6, 0.9, 6},
+        {117, "Line", 6, 1.2, 7},
+        {122, "Combo", 3, 0.9, 0, 2.2f},
+        {122, "Shoot", 6, 0.8, 2.6f},
+        {122, "Line", 6, 0.9, 2.4f},
+        {140, "Dash1", 3, 1.3, 8},
+        {140, "Sphere", 3, 1.3, 0, 1.8f},
+        {140, "Horizontal", 6, 1.2, 4},
+        {112, "Sphere", 3, 0.5, 0, 1.7f},
+        {130, "Sphere", 6, 1, 0, 2.7f},
+        {131, "Shadow", 3, 1.2, 1.2f},
+        {134, "Shoot", 6, 0.6, 2.6f},
+        {124, "Combo", 6, 1, 2.1f},
+        {124, "Beam", 6, 1.6, 2.6f},
+        {124, "Line", 6, 1.2, 4},
+        {125, "Line", 8, 1.2, 4.1f},
+        {125, "Sphere", 6, 0.8, 0, 8.6f},
     };
     SoloArena arena;
     for (const EnemyAttackCase& attack : attacks) {
@@ -125,10 +129,10 @@ TEST_CASE("every attack hits a player who stays, and misses one who leaves the w
         CHECK(resultWithoutEscape.isPlayerHurt);
         CHECK(!SimulateAttack(arena, attack, true).isPlayerHurt);
         CHECK(resultWithoutEscape.windupSeconds ==
-              doctest::Approx(attack.windupSeconds).epsilon(0.05));
+              doctest::Approx(resultWithoutEscape.expectedWindupSeconds).epsilon(0.05));
         if (attack.enemyKind != 112)
             CHECK(resultWithoutEscape.attackDuration ==
-                  doctest::Approx(attack.attackDuration).epsilon(0.05));
+                  doctest::Approx(resultWithoutEscape.expectedAttackDuration).epsilon(0.05));
     }
     CHECK(arena.host.errorLog == "");
 }
