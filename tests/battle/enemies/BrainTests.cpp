@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Treasures.h"
@@ -64,6 +65,17 @@ TEST_CASE(
     for (int client : {0, 1})
         CHECK(glm::length(arena.GetClientCopy(client, guard).transform.position -
                           guard.transform.position) < 0.2f);
+}
+
+TEST_CASE("the warning for a dash is as wide as the area around the enemy that hits players") {
+    SoloArena arena;
+    Enemy& stone = arena.ReplaceEnemies(101, arena.Me().transform.position + glm::vec3(0, 0, 5));
+    for (Skill& skill : stone.brain.skills) skill.dashHitArea = HitArea{HitArea::Circle, 1};
+    while (!stone.brain.GetForcedMove()) arena.host.app.RunFrame();
+    const std::vector<Threat> threats = GetThreats(stone);
+    REQUIRE(threats.size() == 1);
+    CHECK(threats[0].area.kind == HitArea::Box);
+    CHECK(threats[0].area.widthOrAngle == 2);
 }
 
 TEST_CASE("a client that reconnects during an enemy's dash shows the enemy at the right position") {
