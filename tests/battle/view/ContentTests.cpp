@@ -97,9 +97,13 @@ TEST_CASE("equipment, enemies and avatars have models and pictures") {
             checkPictureExists(picturePrefixes[type] + id);
         }
     for (int map = 1; map <= Tables::mapCount; ++map)
-        for (const MonsterData* monster : tables.GetMonstersByMap(map))
-            check.CheckModelExists(Models::Character, std::to_string(monster->id),
-                                   "content/tables/Monster.txt: " + monster->chinese);
+        for (const MonsterData* monster : tables.GetMonstersByMap(map)) {
+            const std::string id = std::to_string(monster->id);
+            const std::string usedBy = "content/tables/Monster.txt: " + monster->chinese;
+            check.CheckModelExists(Models::Character, id, usedBy);
+            if (!monster->IsBoss() && monster->melee != MonsterRole::BROOD)
+                check.CheckModelExists(Models::Character, "Constellation" + id, usedBy);
+        }
     for (int style = 1; style <= 9; ++style) {
         check.CheckModelExists(Models::Look, "Face" + std::to_string(style), "the avatar editor");
         check.CheckModelExists(Models::Look, "Eye" + std::to_string(style), "the avatar editor");

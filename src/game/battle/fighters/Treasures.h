@@ -19,7 +19,7 @@ enum class TreasureTrigger {
     // increase it; also on the owner's client
     CriticalChanceCalculated,
     AttackTypeChosen,  // can change the type of the owner's next attack; also on the owner's client
-    Hit,               // the owner hits with its melee weapon or staff
+    Hit,               // for each enemy that the owner hits with its melee weapon or staff
     IndirectHit,       // a pet or summon of the owner hits
     CriticalHit,       // the same hit as the preceding `Hit` or `IndirectHit`, if it is critical
     DamageDealt,       // a hit of the owner has dealt its damage
