@@ -4,9 +4,9 @@
 
 #include "game/data/Tables.h"
 
-// Each number is also an id in the table Equip. Ids from `firstAbilityKey` on are abilities, which
-// a player either has or does not have.
-enum class AttrKey : std::int32_t {  // attributes that equipment and gems can increase
+// Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
+// Ids from `firstAbilityKey` on are abilities, which a player either has or does not have.
+enum class AttrKey : std::int32_t {
     MaxHp = 1,
     Attack,
     WeaponAttack,  // percent
@@ -24,9 +24,9 @@ constexpr std::int32_t firstAbilityKey = 100;
 
 class AttrsWrapper {  // up to six attributes of an item or a gem, with their amounts
 public:
-    struct AttributePair {     // an attribute and its amount
+    struct AttributePair {
         std::int32_t key = 0;  // an AttrKey or an ability; 0 if unused
-        float value = 0;       // amount of the attribute
+        float value = 0;
     };
 
     AttrsWrapper() = default;
@@ -53,10 +53,10 @@ public:
     struct TextColumns {  // texts for two columns with the same number of lines
         std::string attributeNames, attributeValues;
     };
-    TextColumns GetAttrSpanDesc(const Tables& tables) const;  // names and values, for labels
+    TextColumns GetAttrSpanDesc(const Tables& tables) const;
 
 private:
-    void Scale(float factor);  // multiplies the amounts
+    void Scale(float factor);
 
     std::array<AttributePair, 6> attributePairs{};
 };

@@ -6,7 +6,7 @@
 
 struct MyAccount;
 
-enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };  // scenes of the client
+enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
 
 // Values that an app (a client or a server) keeps while its scenes change.
 class Data {
@@ -19,18 +19,19 @@ public:
 
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;  // true until the loading screen was shown
-    // Signing out sets it to true again.
-    bool isFirstLaunchMainScene = true;  // true until the home screen has shown its first popups
+    // True until the home screen has shown its first popups. Signing out sets it to true again.
+    bool isFirstLaunchMainScene = true;
     bool hasAcceptedPrivacyPolicy = false;
     bool forceUpdate = false;  // the game server no longer accepts this version of the game
     bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
-    // False after a lost connection. The home screen then does not show the reward of the battle.
-    bool safeQuitFlag = false;                  // whether the last battle has ended regularly
-    bool willRewardAsUnderBattleLimit = false;  // today's battles still bring experience
+    // Whether the last battle has ended regularly. If it is false, for example after a lost
+    // connection, the home screen does not show the battle's reward.
+    bool safeQuitFlag = false;
+    bool willRewardAsUnderBattleLimit = false;  // false: further wins today only bring star dust
 
-    // Each sign-in creates a new object.
-    std::shared_ptr<StructUser> me;  // the signed-in player; null if nobody is signed in
+    // The signed-in player; null if nobody is signed in. Each sign-in creates a new object.
+    std::shared_ptr<StructUser> me;
     // Returns whether this player is still signed in. Code that has waited for a response checks
     // this first, because the player may have signed out meanwhile.
     bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {

@@ -14,7 +14,7 @@ public:
     void Start(const std::string& node);  // ends at once if there is no such dialogue node
     void Next();  // shows the next line, unless the player has to choose an option
     void ChooseDialogueOption(std::size_t option);
-    void Stop();  // ends the dialogue
+    void Stop();
 
     struct DialogueLine {
         std::string speaker, text;         // variables in the text are already replaced
@@ -32,7 +32,7 @@ private:
 
     const Dialogues& dialogues;
     const CommandHandler handleDialogueCommand;
-    const std::vector<DialogueStep>* steps = nullptr;  // steps of the current dialogue node
+    const std::vector<DialogueStep>* steps = nullptr;
     std::size_t dialogueStepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.
     std::vector<std::string> optionTargetNodes;

@@ -20,10 +20,10 @@
 //     do 501 Shop
 
 struct DialogueCondition {
-    std::string variable;            // name of the variable, with its $
+    std::string variable;
     std::string comparisonOperator;  // ==, !=, <, <=, > or >=
-    std::int32_t number = 0;         // is compared with the variable
-    bool IsMet(double value) const;  // value: current value of the variable
+    std::int32_t number = 0;
+    bool IsMet(double value) const;
 };
 
 struct DialogueStep {
@@ -31,10 +31,10 @@ struct DialogueStep {
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
-    // The first word names the object that acts, the second its action; the others are arguments.
-    // Sounds are played by the object SFXShort.
-    std::vector<std::string> command;  // words of a `do` step, which runs a command
-    std::string sourceLocation;        // file and line, for error messages
+    // The words of a `do` step. The first one names the object that acts, the second its action;
+    // the others are arguments. Sounds are played by the object SFXShort.
+    std::vector<std::string> command;
+    std::string sourceLocation;  // file and line, for error messages
 };
 
 // Replaces the tags of dialogue files, such as <orange> or <先知>, by the markup that labels

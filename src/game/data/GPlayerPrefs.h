@@ -2,28 +2,28 @@
 #include "engine/core/Storage.h"
 #include "game/data/Data.h"
 
-// Most values exist once for each player, and code accesses those of the player who is signed in.
-// Sorting, music and sounds are the same for all players.
-class GPlayerPrefs {  // values that this phone stores for its players
+// Values that this phone stores for its players. Most exist once for each player, and code accesses
+// those of the player who is signed in. Sorting, music and sounds are the same for all players.
+class GPlayerPrefs {
 public:
     GPlayerPrefs(Storage& storage, const Data& data) : storage(storage), data(data) {}
     GPlayerPrefs(const GPlayerPrefs&) = delete;
 
     template <class T>  // std::int32_t, bool or std::string
-    class Value {       // a value that is stored on the phone
+    class Value {
     public:
         // If the name starts with a colon, each player has a value of their own. Otherwise, all
         // players of this phone share it.
         Value(const GPlayerPrefs& prefs, std::string_view name, T defaultValue = {})
             : prefs(prefs), name(name), defaultValue(std::move(defaultValue)) {}
 
-        T Get() const;  // reads the stored value
+        T Get() const;
         void Set(const T& value) const;
         std::string GetStorageKey() const { return prefs.GetStorageKey(name); }
 
     private:
         const GPlayerPrefs& prefs;
-        const std::string_view name;  // name under which the value is stored
+        const std::string_view name;
         const T defaultValue;
     };
     using Number = Value<std::int32_t>;
@@ -73,5 +73,5 @@ private:
     std::string GetStorageKey(std::string_view name) const;
 
     Storage& storage;
-    const Data& data;  // the signed-in player and other values of the app
+    const Data& data;
 };

@@ -11,7 +11,7 @@ class Settings;
 // server agree on the day. Call it before any thread is started.
 void SetTimeZone(const Settings& settings);
 
-constexpr int gameDayStartHour = 6;  // hour at which a game day starts
+constexpr int gameDayStartHour = 6;
 constexpr std::int64_t secondsPerDay = 86400;
 
 std::int64_t TimeStampToStartOfDay(std::int64_t time);  // 06:00 on this game day
@@ -33,6 +33,6 @@ int DiffDays(std::int64_t time1, std::int64_t time2);
 std::string TimestampToDateTime(std::int64_t time);  // "2026-12-31 23:59:59"
 std::string TimestampToDate(std::int64_t time);      // "2026-12-31"
 
-// Formats a time for lists: today as the time of day, other days as a date. `milliseconds` is a
-// decimal number; other text throws std::invalid_argument.
+// Formats a time for lists: today as the time of day, other days with the date. `milliseconds` is a
+// decimal number. An empty text returns 未知 (unknown); other text throws std::invalid_argument.
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now);

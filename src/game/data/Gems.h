@@ -6,19 +6,19 @@
 // Gems are counted in hundredths: 100 means one gem.
 
 std::string GemCntNice(int count);  // such as "×3"; empty below one gem, "999+" from 1000 on
-inline int GemCntPrecise(int count) { return count / 100; }  // number of whole gems
+inline int GemCntPrecise(int count) { return count / 100; }
 
 const char* GetImageUri(GemType type);  // throws std::out_of_range if there is no such type
 
-// The inventory uses the type LookItem for both equipment and gems. Returns nothing if the tables
-// do not contain the gem.
-std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);  // for the inventory
+// Converts a gem for the inventory, which uses the type LookItem for both equipment and gems.
+// Returns nothing if the tables do not contain the gem.
+std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 
-struct GemFacade {                       // texts and numbers that screens show about a gem
-    std::int32_t id = 0;                 // id of the gem
-    std::string title, story, imageUri;  // texts and image name of the gem
-    int unusedGemCount = 0;              // unused gems in the current loadout; 100 means one gem
-    int quality = 0;                     // quality of the gem
+struct GemFacade {  // what screens show about a gem
+    std::int32_t id = 0;
+    std::string title, story, imageUri;
+    int unusedGemCount = 0;  // in the requested loadout
+    int quality = 0;
     AttrsWrapper::TextColumns attributes;
 };
 std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, int itemScheme);
@@ -33,6 +33,6 @@ inline constexpr const char* CommandGemIdx = "GemIdx:";
 
 // Returns the row of gem slots that is shown below an item's attributes. The texts are empty if
 // there is nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
-AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);  // texts for gem slots
+AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);
 // Returns the number of icons in the row that GetGemSpanDesc returns.
 int GetGemsDisplayCount(const LookItem& item, bool myself);

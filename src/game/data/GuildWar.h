@@ -7,32 +7,32 @@
 // Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.
 constexpr int guildsPerRankGroup = 50;
 
-struct Guild4Pk {            // a guild in the ranking of the guild war
-    std::int32_t guild = 0;  // id of the guild
-    std::int32_t score = 0;  // points in this season
-    std::int32_t rank = 0;   // place in the ranking of the season
-    std::string image;       // name of the guild's image
-    std::string name;        // name of the guild
-    bool cardValid = false;  // whether the guild's monthly card is valid
+struct Guild4Pk {  // a guild in the ranking of the guild war
+    std::int32_t guild = 0;
+    std::int32_t score = 0;  // in this season
+    std::int32_t rank = 0;
+    std::string image;
+    std::string name;
+    bool cardValid = false;
     RECORD(Guild4Pk, guild, score, rank, image, name, cardValid)
 };
 
-struct GuildPkSeasonTime {    // when a season of the guild war starts and ends
-    std::int64_t start = 0;   // start of the season in Unix seconds
-    std::int64_t end = 0;     // end of the season in Unix seconds
-    std::int32_t season = 0;  // number of the season
+struct GuildPkSeasonTime {
+    std::int64_t start = 0;
+    std::int64_t end = 0;
+    std::int32_t season = 0;
     RECORD(GuildPkSeasonTime, start, end, season)
 };
 
-struct GuildPkStatus {                    // today's match between two guilds in the guild war
-    std::int32_t id = 0;                  // id of the match; 0 if the guild has no opponent today
-    std::int32_t guildA = 0, guildB = 0;  // ids of the two guilds
-    std::string nameA, nameB;             // names of the guilds
-    std::string avatarA, avatarB;         // names of the guilds' images
-    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
-    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
-    std::int32_t attackCountA = 0, attackCountB = 0;    // number of the guilds' attacks today
-    std::int64_t time = 0;    // start of the day of the match, in Unix seconds
+struct GuildPkStatus {    // today's match between two guilds in the guild war
+    std::int32_t id = 0;  // id of the match; 0 if the guild has no opponent today
+    std::int32_t guildA = 0, guildB = 0;
+    std::string nameA, nameB;
+    std::string avatarA, avatarB;
+    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for defending
+    std::int32_t attackCountA = 0, attackCountB = 0;    // number of attacks today
+    std::int64_t time = 0;                              // start of the day of the match
     std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
@@ -41,9 +41,9 @@ struct GuildPkStatus {                    // today's match between two guilds in
 struct GuildPkSeason {                // a season of the guild war, as one player sees it
     std::vector<Guild4Pk> rankInfos;  // the first guilds in the ranking group of the player's guild
     std::optional<GuildPkSeasonTime> seasonTime;
-    GuildPkStatus status;                // today's match
-    std::optional<Guild4Pk> myRankInfo;  // the player's own guild
-    bool hasAttacked = false;            // whether the requesting player has attacked today
+    GuildPkStatus status;  // today
+    std::optional<Guild4Pk> myRankInfo;
+    bool hasAttacked = false;  // whether the requesting player has attacked today
     RECORD(GuildPkSeason, rankInfos, seasonTime, status, myRankInfo, hasAttacked)
 
     bool IsInSeason(std::int64_t now) const {
@@ -61,12 +61,12 @@ struct GuildPkBoss {        // a defender of the other guild, who appears as a b
 struct GuildPkBattle {              // data for one attack in the guild war
     std::vector<GuildPkBoss> boss;  // defenders in the order of the fights
     std::string token;              // identifies the attack; sent back with its result
-    // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
-    // health.
-    std::int32_t attackScore = 0;  // points of the guild's earlier attacks in this match
-    // Earlier attacks have left these effects, such as fire. Each is written as "id:count", with
-    // the id and the strength of the effect; they are joined by "+".
-    std::string buff;  // status effects of the next defender
+    // Points of the guild's earlier attacks in this match: 1000 for each defeated defender, plus
+    // the damage to the next one in thousandths of its health.
+    std::int32_t attackScore = 0;
+    // Status effects of the next defender, such as fire, which earlier attacks have left. Each is
+    // written as "id:count"; they are joined by "+".
+    std::string buff;
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
     int GetFirstUndefeatedDefender() const { return attackScore / 1000; }
@@ -74,13 +74,13 @@ struct GuildPkBattle {              // data for one attack in the guild war
 
 struct GuildPkReportDaily {  // result of one day in the guild war
     std::int32_t id = 0;
-    std::int32_t guildA = 0, guildB = 0;                // ids of the two guilds
-    std::string nameA, nameB;                           // names of the guilds
-    std::string avatarA, avatarB;                       // names of the guilds' images
-    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
-    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
-    std::int64_t time = 0;    // start of the day of the match, in Unix seconds
-    std::int32_t result = 0;  // same values as in GuildPkStatus
+    std::int32_t guildA = 0, guildB = 0;
+    std::string nameA, nameB;
+    std::string avatarA, avatarB;
+    std::int32_t attackScoreA = 0, attackScoreB = 0;  // as in GuildPkStatus
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;
+    std::int64_t time = 0;
+    std::int32_t result = 0;                        // as in GuildPkStatus
     std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;  // changes of the guilds' points in the season
     RECORD(GuildPkReportDaily, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, time, result, scoreDeltaA, scoreDeltaB)
@@ -89,18 +89,19 @@ struct GuildPkReportDaily {  // result of one day in the guild war
 struct GuildPkReportItem {  // one player's attack on one defender in the guild war
     std::int32_t attackUserId = 0, defenseUserId = 0;
     std::string attackName, defenseName;
-    std::int32_t attackScore = 0;             // points for the attacking guild
-    std::int32_t defenseScore = 0;            // points for the defending guild
-    std::string attackAvatar, defenseAvatar;  // names of the players' photos
-    bool isSuccess = false;                   // whether the defender is defeated
-    std::int32_t attackGuild = 0;             // id of the attacking guild
-    std::int64_t time = 0;                    // when the attack ended, in Unix seconds
+    std::int32_t attackScore = 0;
+    std::int32_t defenseScore = 0;
+    std::string attackAvatar, defenseAvatar;
+    bool isSuccess = false;  // whether the defender is defeated
+    std::int32_t attackGuild = 0;
+    std::int64_t time = 0;  // when the attack ended
     RECORD(GuildPkReportItem, attackUserId, defenseUserId, attackName, defenseName, attackScore,
            defenseScore, attackAvatar, defenseAvatar, isSuccess, attackGuild, time)
 };
 
-struct GuildPkReport {                        // one page of the guild war's reports
-    std::optional<GuildPkReportDaily> daily;  // result of the day, if the page contains one
-    std::vector<GuildPkReportItem> logs;      // single attacks
+// The report about one day of the guild war, with the single attacks.
+struct GuildPkReport {
+    std::optional<GuildPkReportDaily> daily;
+    std::vector<GuildPkReportItem> logs;
     RECORD(GuildPkReport, daily, logs)
 };

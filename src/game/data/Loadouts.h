@@ -13,12 +13,12 @@ int NormalizeItemScheme(int scheme);        // returns 1 for numbers that are no
 const char* GetItemSchemeName(int scheme);  // "A" to "D"
 
 std::int32_t& GetPositionByScheme(StructItem& item, int scheme);
-std::int32_t GetPositionByScheme(const StructItem& item, int scheme);  // slot in a loadout
+std::int32_t GetPositionByScheme(const StructItem& item, int scheme);
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme);
-const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);  // gem ids
-// Gems are counted in hundredths: 100 means one gem.
+const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);
+// Returns the number of unused gems in hundredths: 100 means one gem.
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme);
-std::int32_t GetCountByScheme(const GemItem& gem, int scheme);  // unused gems in a loadout
+std::int32_t GetCountByScheme(const GemItem& gem, int scheme);
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
@@ -27,12 +27,12 @@ StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType 
 // Equips an item in place of the equipped item of the same type. Returns false if `items` does not
 // contain the item.
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
-// Returns false if no item of this type is equipped.
-bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);  // unequips an item
+// Unequips an item. Returns false if no item of this type is equipped.
+bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
 
 struct EquippedAndOtherItems {
-    std::vector<LookItem> itemLook;                                // items owned but not equipped
-    std::array<std::optional<LookItem>, itemSlotCount> equipLook;  // equipped items by slot
+    std::vector<LookItem> itemLook;
+    std::array<std::optional<LookItem>, itemSlotCount> equipLook;
 };
 // Splits items into those that a loadout has equipped and all others.
 EquippedAndOtherItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,

@@ -3,7 +3,7 @@
 
 // The equipment score: one number for the strength of gems and items. Players see it, and are
 // ranked by it.
-int GetScore(const GemMeta& gem);                          // equipment score of a gem
+int GetScore(const GemMeta& gem);
 int GetScore(const Tables& tables, const LookItem& item);  // includes the item's gems
 
 // Returns the total score of the equipped items. `equipLook` contains an item or nothing for each

@@ -23,7 +23,7 @@ struct LookLevel {  // an item's level, and the copies on the way to the next on
     int collectedCopies = 0;  // copies collected since reaching this level
     int maxCount = 0;         // copies needed from this level to the next
 };
-LookLevel CountToLevel(int count, int quality);  // count: copies of an item
+LookLevel CountToLevel(int count, int quality);  // for this number of copies
 
 std::string GetImageUri(const LookItem& item);
 
@@ -33,10 +33,10 @@ LookItem FillInQuality(const Tables& tables, LookItem item);
 // Returns how much the item adds to the equipment score. Null if the tables do not contain it.
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
-struct LookFacade {                        // texts and numbers that screens show about an item
-    std::string title, story, imageUri;    // texts and image name of the item
-    int level = 0, quality = 0;            // level and quality of the item
-    AttrsWrapper::TextColumns attributes;  // includes the attributes of the gems
+struct LookFacade {  // what screens show about an item
+    std::string title, story, imageUri;
+    int level = 0, quality = 0;
+    AttrsWrapper::TextColumns attributes;         // includes the attributes of the gems
     AttrsWrapper::TextColumns attributesAndGems;  // `attributes`, followed by a row of gem icons
 };
 

@@ -23,15 +23,17 @@ struct NPCData {  // a character or an object that players can talk to or use
         Vahaya
     };
 
-    // HEADNOLIMIT turns the head without a maximum angle.
-    enum class LookAtPlayerType { BODY, HEAD, HEADNOLIMIT, NONE };  // part that turns to players
+    // The part that turns to players. HEADNOLIMIT turns the head without a maximum angle.
+    enum class LookAtPlayerType { BODY, HEAD, HEADNOLIMIT, NONE };
 
-    std::int32_t id;  // id of the NPC
+    std::int32_t id;
     LookAtPlayerType willLookAtPlayer;
-    float bodyRadius;  // players can talk with it from up to 2 units outside this radius
+    float bodyRadius;  // players can talk to it from up to 2 units outside this radius
     int heightOS;      // height of the speech bubble above the feet, in layout units
-    const char* visitCountStorageKey = "";  // this phone stores the number of visits under this key
-    int dialogCount = 1;                    // dialogues, one for each of the first visits
+    // The phone stores the index of the next dialogue under this key. NPCs without a key always
+    // have the same dialogue.
+    const char* visitCountStorageKey = "";
+    int dialogCount = 1;              // dialogues, one for each of the first visits
     int firstRepeatedDialog = 0;      // later visits repeat the dialogues, starting with this one
     std::int32_t giftTreasureId = 0;  // treasure that this NPC can give to a player; 0 if none
     bool dialogInHostStory = false;   // has separate dialogues for each story and room
@@ -44,5 +46,5 @@ const NPCData* FindNPCData(std::int32_t id);
 bool IsNPCGift(std::int32_t treasure);  // whether an NPC gives this treasure away
 
 // Returns the index of the dialogue for this visit to an NPC, and stores that for the next visit.
-// After the last dialogue follows `firstRepeatedDialog`, or the first one if `isTest` is set.
-int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);  // next dialogue
+// The last dialogue is followed by `firstRepeatedDialog`, or by the first one if `isTest` is set.
+int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);

@@ -21,13 +21,13 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);
-bool HasWinChest(const StructDream& dream);  // whether there are enough wins for a chest
+bool HasWinChest(const StructDream& dream);  // for equipment or gems
 void AddWinsTowardsChests(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 
-// Only this many battles on each game day bring experience.
+// Number of won runs on each game day that bring full rewards. Further ones only bring star dust.
 constexpr int BattleCountEachDay = 24;
 int CountBattlesToday(const StructMe& me);
-bool IsUnderBattleLimit(const StructMe& me);  // whether today's battles still bring experience
+bool IsUnderBattleLimit(const StructMe& me);
 
 float GetDayProgress(std::int64_t now);  // fraction of the game day that has passed

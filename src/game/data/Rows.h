@@ -15,29 +15,29 @@ ENUM(HeadType, HIDE, SHOW, SHOWBUTSMALL, SHOWWITHOUTHAIR = 10, SHOWBUTVAHAYA = 1
 // bottom is visible together with a certain top: always, never, or only in portraits.
 ENUM(TopType, Normal, NoBottom, NoBottomWhenTopDown)
 
-// A row of the tables Head, Top, Bottom, Weapon, Jewelry, Ring, Pet and Mount. Columns that
-// describe the item itself are the same at all levels.
-struct LookMeta {  // an item of equipment at one of its levels
+// An item of equipment at one of its levels: a row of the tables Head, Top, Bottom, Weapon,
+// Jewelry, Ring, Pet and Mount. Columns that describe the item itself are the same at all levels.
+struct LookMeta {
     std::int32_t id = 0, level = 0;
-    std::string title;  // name of the item
+    std::string title;
     std::int32_t quality = 0;
-    std::int32_t set = 0;     // number of the item's suit, for sorting the inventory
-    std::string story;        // text about the item
+    std::int32_t set = 0;  // number of the item's suit, which sorts the inventory
+    std::string story;
     bool skinExpose = false;  // not used
     WeaponType type{};        // only for weapons
     std::string slashColor;   // colour of a weapon's slash, RRGGBB
-    HeadType headType{};      // what is visible of the face under this head item
-    TopType topType{};        // whether the bottom item is visible with this top
-    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // keys of attributes; 0: unused
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // amounts of the attributes
+    HeadType headType{};
+    TopType topType{};
+    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // AttrKey or ability; 0: unused
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;
     RECORD(LookMeta, id, level, title, quality, set, story, skinExpose, type, slashColor, headType,
            topType, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
 struct EquipData {  // name and description of an attribute, an ability or a suit's skill
     std::int32_t id = 0;
-    std::string en;           // English name
-    std::string cn;           // Chinese name
+    std::string en;
+    std::string cn;
     std::string description;  // {1} and {2} are replaced by value1 and value2 of EquipSuitMeta
     std::string activeDesc;   // not used
     RECORD(EquipData, id, en, cn, description, activeDesc)
@@ -47,25 +47,25 @@ struct EquipSuitMeta {  // strength of a suit's skill at one level
     std::int32_t id = 0;
     std::int32_t equipId = 0;  // id of the suit's skill in the table Equip
     std::int32_t level = 0;
-    float value1 = 0, value2 = 0;  // numbers in the description of the skill
+    float value1 = 0, value2 = 0;
     RECORD(EquipSuitMeta, id, equipId, level, value1, value2)
 };
 
 struct LookScoreMeta {  // how much an item adds to a player's equipment score
-    std::int32_t id = 0, quality = 0, level = 0;  // id, quality and level of the item
+    std::int32_t id = 0, quality = 0, level = 0;
     ItemType type{};
-    std::int32_t score = 0;  // points that the item adds to the equipment score
+    std::int32_t score = 0;
     RECORD(LookScoreMeta, id, quality, level, type, score)
 };
 
-struct GemMeta {  // a kind of gem
+struct GemMeta {
     std::int32_t id = 0;
     std::string name;
     GemType type{};
     std::int32_t quality = 0;
-    std::string story;                                            // text about the gem
-    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // keys of attributes; 0: unused
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // amounts of the attributes
+    std::string story;
+    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;
     RECORD(GemMeta, id, name, type, quality, story, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
@@ -76,11 +76,11 @@ ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
 
 struct MonsterData {  // a kind of enemy
     std::int32_t id = 0;
-    std::string chinese;              // Chinese name
-    std::int32_t hp = 0, attack = 0;  // full health and attack of the enemy
-    float speed = 0;                  // walking speed of the enemy
-    MonsterRole melee{};              // role of the enemy, such as MELEE, RANGED or BOSS
-    std::int32_t map = 0;             // number of the map on which the enemy appears
+    std::string chinese;
+    std::int32_t hp = 0, attack = 0;
+    float speed = 0;
+    MonsterRole melee{};  // not only MELEE, but any role
+    std::int32_t map = 0;
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
 
     bool IsBoss() const {
@@ -99,15 +99,15 @@ ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
 struct TreasureMeta {  // a power that players can choose during a run
     std::int32_t id = 0;
-    std::string title;            // displayed name of the treasure
-    std::string content;          // what the treasure does
-    std::string description;      // further explanation
-    std::int32_t tag1 = 0;        // number of the treasure's family
-    std::int32_t tag2 = 0;        // tier in the family, from 1 to 4; also used as the quality
-    std::string icon;             // name of the image
-    TreasureCategory category{};  // how it changes the player's appearance
-    std::int32_t pvpMode = 0;     // 1 if bosses that copy a player can have this treasure
-    TreasureOffer offer{};        // when players are offered it
+    std::string title;
+    std::string content;      // short text on its card
+    std::string description;  // full text in its dialog
+    std::int32_t tag1 = 0;    // number of the treasure's family
+    std::int32_t tag2 = 0;    // tier in the family, from 1 to 4; also used as the quality
+    std::string icon;
+    TreasureCategory category{};
+    std::int32_t pvpMode = 0;  // 1 if bosses that copy a player can have this treasure
+    TreasureOffer offer{};
     RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
            offer)
 
@@ -128,31 +128,32 @@ struct BuffData {  // a temporary effect on a fighter, such as fire
 
 struct StoryData {  // a run whose rooms are always the same
     std::int32_t id = 0;
-    std::int32_t level = 0;  // number of the map
-    std::string pass;        // ids of the story's rooms in order, joined by "+"
+    std::int32_t level = 0;
+    std::string pass;  // ids of the story's rooms in order, joined by "+"
     RECORD(StoryData, id, level, pass)
 };
 
-// For enemies, `level` is the level of the map, for items that of the player.
-struct GrowthData {  // factors for the strength of enemies and items at one level
+// Factors for the strength of enemies and items. For enemies, `level` is the level of the map, for
+// items that of the player.
+struct GrowthData {
     std::int32_t level = 0;
-    float growthMonsterAttack = 0;  // factor for the attack of ordinary enemies at this level
-    float growthMonsterHP = 0;      // factor for the health of ordinary enemies at this level
-    float growthBossAttack = 0;     // factor for the attack of bosses at this level
-    float growthBossHP = 0;         // factor for the health of bosses at this level
-    float growthPurple = 0;         // factor for the attributes of epic items at this level
-    float growthOrange = 0;         // factor for the attributes of legendary items at this level
+    float growthMonsterAttack = 0;
+    float growthMonsterHP = 0;
+    float growthBossAttack = 0;
+    float growthBossHP = 0;
+    float growthPurple = 0;  // for epic items
+    float growthOrange = 0;  // for legendary items
     RECORD(GrowthData, level, growthMonsterAttack, growthMonsterHP, growthBossAttack, growthBossHP,
            growthPurple, growthOrange)
 };
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-// The feature can be a map, a treasure or a game mode, for example. Players reach levels by
-// collecting medals.
-struct MedalData {           // a feature that a player level unlocks
-    std::int32_t id = 0;     // id of the table row
-    std::int32_t level = 0;  // player level that unlocks the feature
+// A feature that a player level unlocks, such as a map, a treasure or a game mode. Players reach
+// levels by collecting medals.
+struct MedalData {
+    std::int32_t id = 0;
+    std::int32_t level = 0;
     std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
     // What the level unlocks. The format depends on `type`: for example a treasure's id, or a map's
@@ -166,60 +167,63 @@ ENUM(NotifyType, Notification, Popup, RedDot)
 
 struct AchievementMeta {  // an achievement that players can get
     std::int32_t id = 0;
-    std::string name;           // name of the achievement
+    std::string name;
     std::string image;          // name of the image that shows the badge
-    std::int32_t priority = 0;  // achievements with a smaller number are listed first
+    std::int32_t priority = 0;  // smaller numbers are listed first
     std::string description;
     AchievementType type{};
-    NotifyType notifyType{};  // how players are notified of a new achievement
+    NotifyType notifyType{};
     RECORD(AchievementMeta, id, name, image, priority, description, type, notifyType)
 };
 
 ENUM(LevelRewardType, Star, Moon, Equipment)
 
-struct LevelRewardMeta {             // rewards for reaching a player level
-    std::int32_t id = 0;             // id of the table row
-    std::int32_t level = 0;          // player level that brings the rewards
-    std::int32_t specialAmount = 0;  // amount of the reward that only paying players get
-    LevelRewardType specialType{};   // kind of the reward that only paying players get
-    std::int32_t generalAmount = 0;  // amount of the reward for all players
-    LevelRewardType generalType{};   // kind of the reward for all players
-    std::string description;         // not used
+// Rewards for reaching a player level. All players get the `general` one; the `special` one
+// requires the paid rewards.
+struct LevelRewardMeta {
+    std::int32_t id = 0;
+    std::int32_t level = 0;
+    std::int32_t specialAmount = 0;
+    LevelRewardType specialType{};
+    std::int32_t generalAmount = 0;
+    LevelRewardType generalType{};
+    std::string description;  // not used
     RECORD(LevelRewardMeta, id, level, specialAmount, specialType, generalAmount, generalType,
            description)
 };
 
-struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a season
+// Rewards for a number of ranked duels in a season, like LevelRewardMeta.
+struct SeasonalRankRewardMeta {
     std::int32_t id = 0;
-    std::int32_t battle = 0;         // number of duels in the season that earns the reward
-    std::int32_t specialAmount = 0;  // amount of the reward that only paying players get
-    LevelRewardType specialType{};   // kind of the reward that only paying players get
-    std::int32_t generalAmount = 0;  // amount of the reward for all players
-    LevelRewardType generalType{};   // kind of the reward for all players
-    std::string description;         // not used
+    std::int32_t battle = 0;  // number of duels
+    std::int32_t specialAmount = 0;
+    LevelRewardType specialType{};
+    std::int32_t generalAmount = 0;
+    LevelRewardType generalType{};
+    std::string description;  // not used
     RECORD(SeasonalRankRewardMeta, id, battle, specialAmount, specialType, generalAmount,
            generalType, description)
 };
 
 ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYERBOSS)
 
-// The rooms of each map are in a table of their own: Terrain1 to Terrain6.
-struct TerrainData {  // a room of a map
+// A room of a map. The rooms of each map are in a table of their own: Terrain1 to Terrain6.
+struct TerrainData {
     std::int32_t id = 0;
     std::int32_t enemy = 0;  // difficulty of the enemies, which increases during a run
     TerrainType type{};
     RECORD(TerrainData, id, enemy, type)
 };
 
-struct SensiData {      // a word that players must not use
-    std::string words;  // one word or phrase
+struct SensiData {  // a word that players must not use
+    std::string words;
     RECORD(SensiData, words)
 };
 
-// With these numbers the game detects incomplete tables. They are in a table of their own, called
-// Rows.
-struct TableSize {          // how many rows a table with game data must have at least
-    std::string table;      // name of the table with game data
-    std::int32_t rows = 0;  // with fewer rows, the table is incomplete
+// How many rows a table must have at least. With these numbers, which are in a table of their own
+// called Rows, the game detects incomplete tables.
+struct TableSize {
+    std::string table;
+    std::int32_t rows = 0;
     RECORD(TableSize, table, rows)
 };

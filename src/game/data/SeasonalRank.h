@@ -3,18 +3,18 @@
 // players' equipment. Times are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
-struct SeasonalRankTime {             // when a ranked season starts and ends
-    std::int32_t season = 0;          // number of the season
-    std::int64_t start = 0, end = 0;  // Unix seconds
+struct SeasonalRankTime {
+    std::int32_t season = 0;
+    std::int64_t start = 0, end = 0;
     RECORD(SeasonalRankTime, season, start, end)
     bool operator==(const SeasonalRankTime&) const = default;
 };
 
 struct SeasonalRankStatus {   // a player's progress in the ranked season
-    std::int32_t battle = 0;  // duels that the player has fought today
+    std::int32_t battle = 0;  // duels today
     std::int32_t myRank = 0, myScore = 0;
     std::int32_t task = 0;          // wins that count for today's task
-    std::int32_t battleTotal = 0;   // duels that the player has fought this season
+    std::int32_t battleTotal = 0;   // duels this season
     std::int32_t paid = 0;          // number of duels up to which the paid rewards were claimed
     std::int32_t free = 0;          // number of duels up to which the free rewards were claimed
     std::int32_t unlockedPaid = 0;  // 1 once the player has bought the paid rewards
@@ -24,21 +24,22 @@ struct SeasonalRankStatus {   // a player's progress in the ranked season
     bool operator==(const SeasonalRankStatus&) const = default;
 };
 
-struct SeasonalRankInfo {    // a player in the ranking of the season
-    std::int32_t user = 0;   // user id
-    std::int32_t rank = 0;   // place of the player in the ranking
-    std::string name;        // nickname of the player
-    std::string image;       // name of the player's photo
-    std::int32_t score = 0;  // points in this season
-    bool cardValid = false;  // whether the player's season card is valid
+struct SeasonalRankInfo {  // a player in the ranking of the season
+    std::int32_t user = 0;
+    std::int32_t rank = 0;
+    std::string name;
+    std::string image;
+    std::int32_t score = 0;  // in this season
+    bool cardValid = false;
     RECORD(SeasonalRankInfo, user, rank, name, image, score, cardValid)
     bool operator==(const SeasonalRankInfo&) const = default;
 };
 
-struct SeasonalRank {  // times of the ranked season, own progress and best players
+struct SeasonalRank {
     SeasonalRankTime seasonTime;
-    SeasonalRankStatus status;                // the player's own progress
-    std::vector<SeasonalRankInfo> rankInfos;  // the best players
+    SeasonalRankStatus status;
+    // The players around this one: ranks 1 to 50, 51 to 100 and so on.
+    std::vector<SeasonalRankInfo> rankInfos;
     RECORD(SeasonalRank, seasonTime, status, rankInfos)
 };
 
@@ -47,46 +48,48 @@ struct SeasonalRankAll {  // one page of the ranking of the season
     RECORD(SeasonalRankAll, rankInfos)
 };
 
-struct SeasonalRankEnemy {        // an opponent whom the player can choose for a ranked duel
-    std::int32_t user = 0;        // user id
-    std::string name;             // name of the opponent
-    std::string image;            // name of the opponent's photo
+struct SeasonalRankEnemy {  // an opponent whom the player can choose for a ranked duel
+    std::int32_t user = 0;
+    std::string name;
+    std::string image;
     std::int32_t scoreEquip = 0;  // equipment score
-    bool cardValid = false;       // whether the opponent's season card is valid
-    std::int32_t score = 0;       // points in this season
-    std::int32_t scoreWin = 0;    // change of the player's score after a win
-    std::int32_t scoreLose = 0;   // change of the player's score after a defeat
+    bool cardValid = false;
+    std::int32_t score = 0;      // in this season
+    std::int32_t scoreWin = 0;   // change of the player's score after a win
+    std::int32_t scoreLose = 0;  // change of the player's score after a defeat
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
 };
 
-struct SeasonalRankEnemyRsp {                    // response with opponents for a ranked duel
-    std::vector<SeasonalRankEnemy> infoEnemies;  // opponents to choose from for a ranked duel
+struct SeasonalRankEnemyRsp {
+    std::vector<SeasonalRankEnemy> infoEnemies;
     RECORD(SeasonalRankEnemyRsp, infoEnemies)
 };
 
-// In a ranked duel, the player fights a boss that wears the opponent's equipment.
-struct SeasonalRankBossRsp {  // response when a ranked duel starts
-    std::string token;        // the client sends it back with the result of the duel
-    std::int32_t star = 0;    // star dust that the player has left after paying for the duel
-    std::int32_t score = 0;   // the player's points in this season
-    std::optional<StructUserRaw> boss;  // the player whose equipment the boss has
+// The response when a ranked duel starts. The player fights a boss that wears the opponent's
+// equipment.
+struct SeasonalRankBossRsp {
+    std::string token;                  // the client sends it back with the result of the duel
+    std::int32_t star = 0;              // what the player has left after paying for the duel
+    std::int32_t score = 0;             // of the player, in this season
+    std::optional<StructUserRaw> boss;  // the opponent
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
-struct SeasonalRankResultRsp {  // result of a ranked duel
-    bool hasWin = false;        // whether the player has won the duel
-    std::int32_t medal = 0;     // medals that the player has now
-    std::int32_t score = 0;     // change of the player's score
+struct SeasonalRankResultRsp {
+    bool hasWin = false;
+    std::int32_t medal = 0;  // all medals that the player has now
+    std::int32_t score = 0;  // change of the player's score
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// The client signs this data as JSON text and sends it to the game server with the fight's result.
-struct ResultStateReq {  // how a ranked duel or an attack in the guild war went
-    // Numbers joined by "+". In a ranked duel, four item ids come first: the clothing (top) and
-    // weapon of the player, then those of the boss.
-    std::string attribute;  // the player's attributes, such as health and attack
-    std::string treasure;   // ids of the treasures that the player chose during the fight
-    std::string time;       // duration of the fight in seconds
+// How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and
+// sends it to the game server with the fight's result.
+struct ResultStateReq {
+    // The player's attributes, such as health and attack, joined by "+". In a ranked duel, four
+    // item ids come first: the clothing (top) and weapon of the player, then those of the boss.
+    std::string attribute;
+    std::string treasure;  // chosen families: the id of the first treasure of each, joined by "+"
+    std::string time;      // duration of the fight in seconds
     // Number of hits on enemies. In a ranked duel, "True+" before the number means that the boss
     // was defeated, "False+" that it was not.
     std::string boss;

@@ -8,13 +8,13 @@ class SensitiveWords {
 public:
     explicit SensitiveWords(std::vector<std::string> forbiddenWords);
 
-    bool StringCheck(std::string_view text) const;  // whether the text contains a forbidden word
+    bool StringCheck(std::string_view text) const;
     // Returns the length in bytes of the longest forbidden word that starts at this index; 0 if
     // there is none.
     std::size_t SensitiveWordsLength(std::string_view text, std::size_t beginIndex) const;
 
 private:
-    std::vector<std::string> words;  // forbidden words, sorted
+    std::vector<std::string> words;  // sorted
 };
 
 // Returns whether a name is invisible, uses characters that look like others, or could be taken for

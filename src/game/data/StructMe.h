@@ -51,22 +51,19 @@ struct StructDream {               // counters and times for chests, wins, gifts
            timeStamp, battle, battleCount, taskCount, card, giftStar, giftMoon, gemChest, gemCount)
     bool operator==(const StructDream&) const = default;
 
-    static constexpr int packCount = 6;  // packs of moon dust in the store
-    // The first purchase of each pack brings double the moon dust.
-    bool HasPurchaseDouble(int pack) const {  // whether the double amount is used up
-        return purchaseDoubleState >> (pack & 31) & 1;
-    }
-    void SetPurchaseDouble(int pack) {  // marks the double amount as used up
+    static constexpr int packCount = 6;
+    // The first purchase of each pack of moon dust brings the double amount. HasPurchaseDouble
+    // returns whether that is used up.
+    bool HasPurchaseDouble(int pack) const { return purchaseDoubleState >> (pack & 31) & 1; }
+    void SetPurchaseDouble(int pack) {
         if (pack >= 0 && pack < packCount) purchaseDoubleState |= 1 << pack;
     }
-    bool HasAllPurchaseDouble() const {  // whether it is used up for all packs
-        return purchaseDoubleState == (1 << packCount) - 1;
-    }
+    bool HasAllPurchaseDouble() const { return purchaseDoubleState == (1 << packCount) - 1; }
 };
 
 struct StructRecharge {         // real money that the player has paid, in fen (0.01 yuan)
-    std::int32_t total = 0;     // sum of all payments
-    std::int32_t received = 0;  // highest sum of payments whose reward was claimed
+    std::int32_t total = 0;     // all payments
+    std::int32_t received = 0;  // highest sum whose reward was claimed
     RECORD(StructRecharge, total, received)
     bool operator==(const StructRecharge&) const = default;
 };
@@ -77,36 +74,37 @@ struct StructLevelReward {
     std::int32_t paid = 0;          // highest level whose paid reward was claimed
     std::int32_t free = 0;          // highest level whose free reward was claimed
     std::int32_t unlockedPaid = 0;  // 1 once the player has bought the paid rewards
-    std::int32_t legend5 = 0;       // 1 once the legendary item for level 5 was claimed
-    std::int32_t legend15 = 0;      // 1 once the legendary item for level 15 was claimed
-    std::int32_t legend25 = 0;      // 1 once the legendary item for level 25 was claimed
+    std::int32_t legend5 = 0;       // 1 once the legendary item for this level was claimed
+    std::int32_t legend15 = 0;
+    std::int32_t legend25 = 0;
     RECORD(StructLevelReward, paid, free, unlockedPaid, legend5, legend15, legend25)
     bool operator==(const StructLevelReward&) const = default;
 };
 
-struct StructMe {  // the signed-in player's own account
+struct StructMe {
     StructProfile profile;
-    std::vector<StructItem> item;  // equipment
+    std::vector<StructItem> item;
     std::vector<GemItem> gems;
     std::string versionForce;  // versions before this one must be updated
-    // The mini game is the edition that runs inside another app. That app's company reviews it.
-    std::string versionReviewedMini;  // version of the mini game that is under review
-    std::int64_t timestamp = 0;       // when the game server sent the account
-    StructSevenDays sevenDays;        // gifts of the first seven days
+    // Version of the mini game that is under review. The mini game is the edition that runs inside
+    // another app. That app's company reviews it.
+    std::string versionReviewedMini;
+    std::int64_t timestamp = 0;  // start of the game day on which the game server sent the account
+    StructSevenDays sevenDays;
     std::optional<Guild> guild;
     StructExclusiveAchievement exclusiveAchievement;
     std::vector<StructAchievement> achievements;
     std::vector<TreasureItem> pvpEnhanceTreasures;  // strengthen the boss that copies this player
-    StructDream dream;                              // progress towards chests and gifts
-    std::vector<StructPromo> promoList;             // items that the store offers today
-    std::int64_t timeCreate = 0;                    // when the account was created
-    StructRecharge recharge;                        // real money that the player has paid
+    StructDream dream;
+    std::vector<StructPromo> promoList;
+    std::int64_t timeCreate = 0;
+    StructRecharge recharge;
     StructLevelReward levelReward;
     std::string openId;                   // the player's id on the platform used for signing in
-    PromotionActivity promotionActivity;  // festival with special offers in the store
-    ItemScheme itemScheme;                // loadouts in use
-    bool onlineVisible = false;           // whether others can see that the player is online
-    std::int32_t honor = 0;               // award for the last ranked season; 0 if none
+    PromotionActivity promotionActivity;  // id 0 if there is none
+    ItemScheme itemScheme;
+    bool onlineVisible = false;  // whether others can see that the player is online
+    std::int32_t honor = 0;      // award for the last ranked season; 0 if none
     RECORD(StructMe, profile, item, gems, versionForce, versionReviewedMini, timestamp, sevenDays,
            guild, exclusiveAchievement, achievements, pvpEnhanceTreasures, dream, promoList,
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,

@@ -6,15 +6,15 @@
 #include "game/data/StructUser.h"
 #include "game/data/SuitInfo.h"
 
-// A legendary suit gives the player a skill as long as all its items are equipped. The level of the
-// skill is the lowest level among these items.
-struct Suit {           // items of equipment that belong together
-    const char* title;  // name of the suit
+// Items of equipment that belong together. A legendary suit gives the player a skill as long as all
+// its items are equipped. The level of the skill is the lowest level among these items.
+struct Suit {
+    const char* title;
     // Id that the client sends when the player wishes for this suit, to get its items from chests.
     // 0 if the suit is not legendary.
     std::int32_t suitId;
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
-    std::int32_t achievementId;  // id of the achievement for owning the complete suit
+    std::int32_t achievementId;                       // for owning the complete suit
     std::array<std::int32_t, itemSlotCount> itemIds;  // by item type; 0 if there is none
 
     bool Contains(const LookItem& item) const;
@@ -22,18 +22,19 @@ struct Suit {           // items of equipment that belong together
     std::vector<LookItem> Items() const;
 };
 
-std::span<const Suit> LegendSuits();  // legendary suits, which give a skill when they are complete
-std::span<const Suit> NormalSuits();  // suits that are not legendary
+std::span<const Suit> LegendSuits();  // these give a skill when they are complete
+std::span<const Suit> NormalSuits();
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
 
 struct SuitState {        // what screens show about a suit
-    bool active = false;  // whether the suit is complete
+    bool active = false;  // whether the complete suit is equipped
     int level = 0;        // level of the suit's skill; 0 if the item has no legendary suit
 };
 // Returns what screens show about an item's legendary suit. If the complete suit is equipped, the
-// level is the lowest level of the equipped items. Otherwise, if the player owns the complete suit,
-// it is the lowest level of the `owned` items. These are only known for the signed-in player.
+// level is the lowest level of the equipped items. Otherwise, if `owned` contains the complete
+// suit, it is the lowest level of these items, or else 7, the lowest level of legendary items.
+// `owned` is only known for the signed-in player, and lacks the equipped items.
 SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned = nullptr);
 
@@ -45,10 +46,10 @@ AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const Look
 // and the level.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
-struct SuitText {                // description of a suit's skill, with its values
-    std::string title, content;  // title and text of the description
+struct SuitText {
+    std::string title, content;
 };
 // Returns nothing if the tables do not contain this level.
 std::optional<SuitText> GetSuitSkillText(const Tables& tables, int equipId, int level);
 
-SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);  // skill of the suit
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);

@@ -39,7 +39,7 @@ public:
 
     KeyedTable(const KeyedTable&) = delete;
 
-    const std::string name;  // name of the table
+    const std::string name;
     const Rows<Row> rows;
 
 private:
@@ -99,20 +99,20 @@ const Row* FindFirst(const Rows<Row>& rows, Match match) {
 struct Tables::Content {
     std::array<Rows<LookMeta>, itemSlotCount> looks;  // items of equipment, by type
     KeyedTable<EquipData> attributeTexts;             // attributes, abilities and skills of suits
-    Rows<EquipSuitMeta> equipSuits;                   // strength of the suits' skills
-    Rows<LookScoreMeta> lookScores;                   // what items add to the equipment score
+    Rows<EquipSuitMeta> equipSuits;
+    Rows<LookScoreMeta> lookScores;
     KeyedTable<GemMeta> gems;
     KeyedTable<MonsterData> monsters;
     KeyedTable<TreasureMeta> treasures;
     KeyedTable<BuffData> buffs;
     KeyedTable<StoryData> stories;
     std::array<KeyedTable<TerrainData>, mapCount> terrains;
-    KeyedTable<GrowthData> growth;  // factors that depend on a level
-    Rows<MedalData> levelUnlocks;   // what each player level unlocks
+    KeyedTable<GrowthData> growth;
+    Rows<MedalData> levelUnlocks;  // what each player level unlocks
     Rows<AchievementMeta> achievements;
     Rows<LevelRewardMeta> levelRewards;
     Rows<SeasonalRankRewardMeta> seasonalRankRewards;
-    Rows<SensiData> words;  // words that players must not use
+    Rows<SensiData> words;
     ProvincesByCode cities;
 
     Content(const TableReader& reader, bool isServer)

@@ -22,7 +22,7 @@ using ProvincesByCode = std::vector<std::pair<std::int32_t, ProvinceData>>;
 // functions that return a reference throw std::out_of_range.
 class Tables {
 public:
-    // Reads the folders CSV and MakeJson in the folder `resourceFolder`. Throws ContentError or
+    // Reads the folders CSV and Json in the folder `resourceFolder`. Throws ContentError or
     // RecordError if a file has a mistake or too few rows. The error names the file and, for a
     // wrong cell, its line and column. Servers do not need the list of cities.
     explicit Tables(const std::filesystem::path& resourceFolder, bool isServer = false);
@@ -30,16 +30,16 @@ public:
     // These three functions throw std::invalid_argument if there is no such type.
     const LookMeta* GetLook(int id, int level, ItemType type) const;
     // Returns the first of the item's rows. There is one row for each level.
-    const LookMeta* GetLook(int id, ItemType type) const;        // an item of equipment
-    const std::vector<LookMeta>& GetLooks(ItemType type) const;  // items of equipment
+    const LookMeta* GetLook(int id, ItemType type) const;
+    const std::vector<LookMeta>& GetLooks(ItemType type) const;
 
-    // The effect can be an attribute, an ability or the skill of a suit.
-    const EquipData& GetEquip(int id) const;  // name and description of an effect of equipment
-    const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;  // strength of a suit's skill
+    // Returns the name and description of an attribute, an ability or the skill of a suit.
+    const EquipData& GetEquip(int id) const;
+    const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
     // Returns how much an item adds to a player's equipment score.
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
-    const GemMeta& GetGem(int id) const;  // not used yet; throws if the id is unknown
+    const GemMeta& GetGem(int id) const;
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;
@@ -54,18 +54,18 @@ public:
     int CountTreasureFamilies() const;
     // Other players fight a boss that wears this player's equipment. Returns the treasures that can
     // make this boss stronger: one list for each family, with the lowest tier first.
-    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;  // they enhance a boss
+    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 
     const BuffData& GetBuff(int id) const;
     const StoryData& GetStory(int id) const;
-    const std::vector<TerrainData>& GetTerrain(int map) const;  // the map's rooms
+    const std::vector<TerrainData>& GetTerrain(int map) const;
 
     const GrowthData& GetGrowth(int level) const;  // factors for enemies and items
     const MedalData* GetMedal(int id) const;       // a feature that a player level unlocks
     // Returns the first feature that a player level unlocks, such as a map, and the index of its
     // row in the table. Index 0 and null mean that the level unlocks nothing.
-    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;  // what it unlocks
-    const std::vector<MedalData>& GetAllMedals() const;  // features that player levels unlock
+    std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
+    const std::vector<MedalData>& GetAllMedals() const;
     const std::vector<AchievementMeta>& GetAllAchievements() const;
     const AchievementMeta* GetAchievementById(int id) const;
     const std::vector<LevelRewardMeta>& GetLevelRewards() const;
@@ -80,5 +80,5 @@ public:
 
 private:
     struct Content;
-    std::shared_ptr<const Content> content;  // the rows of all tables
+    std::shared_ptr<const Content> content;
 };

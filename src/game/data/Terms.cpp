@@ -7,7 +7,7 @@
 namespace {
 
 struct GameTerm {
-    std::string_view name, color, explanation;  // the game term, its colour and its explanation
+    std::string_view name, color, explanation;
     std::string_view displayName = name;
 };
 

@@ -7,9 +7,9 @@ class SensitiveWords;
 struct TextRule {
     std::size_t maxLength;     // characters
     std::size_t maxLines = 1;  // includes empty lines
-    // If true, the text must also not look empty or like a name of the game's staff, and must not
-    // contain spaces, markup or characters that imitate others.
-    bool isPlayerOrGuildName = false;  // whether the stricter rules for names apply
+    // Whether the stricter rules for names apply: the text must also not look empty or like a name
+    // of the game's staff, and must not contain spaces, markup or characters that imitate others.
+    bool isPlayerOrGuildName = false;
 };
 constexpr TextRule nicknameRule{.maxLength = 16, .isPlayerOrGuildName = true},
     guildNameRule{.maxLength = 32, .isPlayerOrGuildName = true};

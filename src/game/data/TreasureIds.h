@@ -3,9 +3,9 @@
 
 // The ids of treasures, with one family per line. content/tables/Treasure.txt describes them. The
 // last line contains the skills of legendary suits, which work like treasures.
-struct TreasureId {  // scope of the enumerators, as in TreasureId::Bonfire
+struct TreasureId {
     // clang-format off
-    enum Id : std::int32_t {  // ids of treasures
+    enum Id : std::int32_t {
         PocketHole = 58, HoleSeries, SecondCollapse, EventHorizon,
         FallingSword, GlowingSword, TripleSword, ThroneSword,
         HandWarmer, Bonfire, HotIron, Wildfire,

@@ -20,7 +20,7 @@ void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& dat
 inline constexpr const char* notEnteredText = "还没想好";  // shown for empty parts of a profile
 
 std::string InfoDataCity(const Tables& tables, int city);   // names of the province and the city
-std::string InfoDataCity1(const Tables& tables, int city);  // returns only the province of the city
+std::string InfoDataCity1(const Tables& tables, int city);  // only the province
 
 // Converts a row of the table to an achievement that the player does not have yet.
 AchievementItem ToAchievementItem(const AchievementMeta& row);
