@@ -9,13 +9,14 @@ class GuildService : public WeakRefTarget {
 public:
     explicit GuildService(App& app);
 
-    int MyGuildId() const;            // 0 without a guild
-    Property<int> newApplyCount;      // applications that the player has not seen
-    Property<int> unreadAttackCount;  // guild war reports that the player has not seen
+    int MyGuildId() const;  // 0 without a guild
+    Property<int> newApplyCount;
+    Property<int> unreadAttackCount;  // attacks on the guild that the player has not seen
 
-    // Loads `myGuild` of the account. Returns false, and keeps the old data, if the server does not
-    // respond. If the player is no longer a member, the account has no guild from then on. If the
-    // guild is requested again in the meantime, all callers wait for the newest response.
+    // Loads `myGuild` of the account; with `slimMode`, without the members. Returns false, and
+    // keeps the old data, if the server does not respond. If the player is no longer a member, the
+    // account has no guild from then on. If the guild is requested again in the meantime, all
+    // callers wait for the newest response.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 
@@ -25,15 +26,16 @@ public:
 
     // What the player has entered so far to create a guild.
     struct GuildDraft {
-        std::string name, announce;  // name and announcement of the new guild
+        std::string name, announce;
         Property<std::string> avatar;
     };
     GuildDraft guildDraft;
     void ClearGuildDraft();
 
-    // Apply to a guild. GSubjects::guildApplyAddSubject reports the status of the application.
-    Task<> GuildApplyCreateByIdAsync(int guildId);  // asks to join; at most 50 times a day
-    Task<> GuildApplyDirectlyByNiceId(int niceId);  // `niceId`: the short id that players share
+    // Apply to a guild by its id, at most 50 times a day, or by the short id that players share.
+    // GSubjects::guildApplyAddSubject reports the status of the application.
+    Task<> GuildApplyCreateByIdAsync(int guildId);
+    Task<> GuildApplyDirectlyByNiceId(int niceId);
 
     Task<bool> GuildExitAsync(int guildId);
     Task<bool> GuildDisbandAsync(int guildId);
@@ -49,13 +51,13 @@ public:
     void MarkAppliesRead(int newestId);
 
 private:
-    Task<bool> LoadMyGuild(bool slimMode);  // `slimMode`: without the members
+    Task<bool> LoadMyGuild(bool slimMode);
     const std::optional<GuildDetail>& GetMyGuild() const;
     void ClearMyGuild();
     Task<RequestStatus> FetchUnreadCounts();
-    void Reset();                     // clears the data of the player who was signed in
-    bool HasApplyLimit() const;       // no more applications are allowed today
-    void IncreaseApplyCount() const;  // adds 1 to the number of today's applications
+    void Reset();
+    bool HasApplyLimit() const;  // no more applications are allowed today
+    void IncreaseApplyCount() const;
     void EmitApplyStatus(int guildId, GuildApplyStatus status) const;
     void ShowApplyError(const std::string& refusal);
     Task<bool> LeaveGuild(Task<Response<GuildResponse>> request, const char* successText);
@@ -64,7 +66,7 @@ private:
     Task<GuildApplyStatus> ApproveApplication(GuildApplyDetail apply);
 
     App& app;
-    Data& data;  // the signed-in player's data
+    Data& data;
     // only the response to the newest request is used
     int lastGuildRequestNumber = 0, lastCompletedGuildRequestNumber = 0;
     bool hasLatestResponse = false;  // whether the newest request got a response

@@ -14,7 +14,7 @@ struct ExpectedPlayer {
 
 struct BattleSetup {
     std::string matchRoomId;
-    StructInfos room;                    // players, mode and random seed of the battle
+    StructInfos room;
     std::vector<ExpectedPlayer> guests;  // players who may connect to the battle
     RECORD(BattleSetup, matchRoomId, room, guests)
 };
@@ -25,7 +25,7 @@ std::string FormatBattleForLog(const StructInfos& room);
 
 struct PlayerOutcome {
     std::int32_t userId = 0;
-    RunOutcome end{};  // how the run has ended for this player
+    RunOutcome end{};
     RECORD(PlayerOutcome, userId, end)
 };
 
@@ -51,8 +51,9 @@ struct BattleSetupRequest {
     // If the battle server is only for clients on its own machine, it runs one battle after the
     // other, all on this port. Otherwise 0, because each battle has a port of its own.
     std::uint16_t port = 0;
-    // Only clients with the same version can play on the battle server.
-    std::string edition;  // version of the battle server's rules and tables
+    // Version of the battle server's rules and tables. Only clients with the same version can play
+    // there.
+    std::string edition;
     RECORD(BattleSetupRequest, key, address, port, edition)
 };
 

@@ -19,8 +19,7 @@ void BattleWorker::Frame() {
 }
 
 // Cancels the request for the next battle. The game server may still assign a battle to that
-// request. As this server never reports on it, the game server then moves it to another battle
-// server.
+// request. As this server never reports on it, the game server then hosts the battle itself.
 void BattleWorker::Drain() { setupApi.reset(); }
 
 // Logs a problem only if it has changed since the last call. An empty text means that there is

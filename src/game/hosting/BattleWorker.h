@@ -6,17 +6,17 @@
 // reports their state. The app must provide Data, Web and WallClock.
 class BattleWorker final : public WeakRefTarget {
 public:
-    struct Options {                   // addresses and key of a battle server
-        std::string server;            // address of the game server
-        std::string key;               // authenticates this process at the game server
-        std::string address;           // address at which players reach the battles
-        BattleRooms::Options rooms{};  // IP address and ports of the battles
+    struct Options {
+        std::string server;   // address of the game server
+        std::string key;      // authenticates this process at the game server
+        std::string address;  // address at which players reach the battles
+        BattleRooms::Options rooms{};
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 
-    // Call this 60 times a second. The battles do not depend on it, because they have threads of
-    // their own.
-    void Frame();  // sends battle reports and runs timers
+    // Sends battle reports and runs timers. Call this 60 times a second. The battles do not depend
+    // on it, because they have threads of their own.
+    void Frame();
 
     void Drain();  // asks for no more battles; those that are running continue
     // Returns whether all battles have ended and the game server has received all reports about
@@ -31,12 +31,12 @@ private:
     Task<> SendReport(BattleReport report);
 
     App& app;
-    const Options options;        // addresses and key of this battle server
+    const Options options;
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
-    Api reportApi;                // sends reports about the battles
+    Api reportApi;
     BattleRooms rooms;
     // Texts such as "battle 17 of player 3 and player 9" for the running battles.
     std::map<std::string, std::string> logTextByMatchRoomId;
-    std::string lastLoggedProblem;  // the problem that was logged last; "" if there is none
-    int unsentBattleReports = 0;    // reports that the game server has not received yet
+    std::string lastLoggedProblem;  // "" if there is none
+    int unsentBattleReports = 0;
 };

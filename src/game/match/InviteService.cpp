@@ -162,9 +162,9 @@ void InviteService::QuitBattle() {
     if (IsBattleWithFriend()) InviteQuit();
 }
 
-// Called when the companion leaves a battle for good. If this companion is the friend from the
-// team, the game server ends the team at once, so that the friend can join another team. The player
-// is told after the battle that the team has ended.
+// Called when the companion leaves a battle for good before its last room. If this companion is the
+// friend from the team, the game server ends the team at once, so that the friend can join another
+// team. The player is told after the battle that the team has ended.
 void InviteService::OnCompanionQuit() {
     if (IsBattleWithFriend()) EndTeam();
 }

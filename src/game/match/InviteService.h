@@ -68,7 +68,7 @@ private:
     void OnInvitation(const Notice& notice);
 
     App& app;
-    const Data& data;  // the values that all scenes of the app share
+    const Data& data;
     Api& api;
     // ID of the last team that the player or the friend has left. The game server may still report
     // this team for a moment.

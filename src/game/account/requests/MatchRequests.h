@@ -35,7 +35,8 @@ struct CreateTicketRequest {  // starts the search for a battle
     RECORD(CreateTicketRequest, configId, players)
 };
 
-// Seconds for which the client tries to reach the game server before a search fails.
+// Seconds for which the client tries to reach the game server before a search, or the start of the
+// battle that was found, fails.
 constexpr int connectTimeout = 20;
 
 template <EndpointPath requestPath, class ResponseData>

@@ -20,7 +20,7 @@ namespace {
 // The applications to join the player's guild, newest first.
 class GuildAppliesTVC : public TableView<GuildApplyDetail> {
 public:
-    GuildAppliesTVC(Object& object, int guildId, Rect& emptyHint);  // list of applicants
+    GuildAppliesTVC(Object& object, int guildId, Rect& emptyHint);
     void Start() override;
     void SetStatus(int applyId, GuildApplyStatus status);
 
@@ -36,7 +36,7 @@ private:
 
 class GuildApplyTVCCell : public TableViewCell<GuildApplyDetail> {
 public:
-    explicit GuildApplyTVCCell(Object& object);  // row with an applicant
+    explicit GuildApplyTVCCell(Object& object);
     void UpdateContent(const GuildApplyDetail& newDetail) override;
 
 private:
@@ -44,7 +44,7 @@ private:
 
     const UiKit& ui;
     GuildApplyDetail detail;
-    Rect& holder;  // card that shows the applicant
+    Rect& holder;
     Image& avatar;
     Label& name;
     Rect& applyButton;
@@ -127,7 +127,7 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
 }
 
 Task<Pager::PageResult> GuildAppliesTVC::LoadPage(int page) {
-    emptyHint.SetVisible(false);  // hidden until the response arrives
+    emptyHint.SetVisible(false);
     const Response<GuildAppliesResponse> response =
         co_await app.Get<Api>().Call<GuildApplyListRequest>(
             guildId, page == 0 ? 0 : tableData.back().guildApply.id);

@@ -24,7 +24,7 @@ protected:
 // Shows the guild's picture, name and rank, with buttons for gifts, war and applications.
 class GuildProfileHolder : public GuildCard {
 public:
-    explicit GuildProfileHolder(Object& object);  // card with the guild's picture, name and rank
+    explicit GuildProfileHolder(Object& object);
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
@@ -48,7 +48,7 @@ private:
 // Shows the progress towards the reward that all members earn together.
 class GuildRewardHolder : public GuildCard {
 public:
-    explicit GuildRewardHolder(Object& object);  // card about the reward that members earn together
+    explicit GuildRewardHolder(Object& object);
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
@@ -63,17 +63,17 @@ private:
 
 class GuildAnnounceHolder : public GuildCard {
 public:
-    explicit GuildAnnounceHolder(Object& object);  // card with the guild's announcement
+    explicit GuildAnnounceHolder(Object& object);
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
-    Label* content = nullptr;  // text of the announcement
+    Label* content = nullptr;
     Rect* editButton = nullptr;
 };
 
 class GuildMemberHolder : public GuildCard {
 public:
-    explicit GuildMemberHolder(Object& object);  // card with the guild's members
+    explicit GuildMemberHolder(Object& object);
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:

@@ -152,7 +152,7 @@ public:
 
 private:
     void OnGuildChanged(const std::optional<Guild>& myGuild);
-    void OnReturn();  // called when the player has entered the text
+    void OnReturn();
 
     const bool isNameStep;
     TextField* field = nullptr;

@@ -10,7 +10,7 @@ public:
 
 private:
     template <class Card>
-    void AddCard(const char* name);  // adds a section, such as the list of members
+    void AddCard(const char* name);
     void UpdateGuildCards();
 
     const bool isInBattle;

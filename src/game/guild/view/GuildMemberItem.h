@@ -9,7 +9,7 @@ public:
     void Show(const GuildMember& shownMember, const Guild& guild, GuildRole myRole);
 
 private:
-    enum class Action { Nothing, Like, MemberMenu };  // what the button of a member does
+    enum class Action { Nothing, Like, MemberMenu };
     void ShowMemberAction(Action newAction, bool isOtherMember);
     void OpenMemberMenu();
 
@@ -19,6 +19,6 @@ private:
     Image& photo;
     Label &name, &memberStatsLabel;
     Rect& leaderTag;
-    WeakRef<Rect> button{};  // likes the member or opens a menu
+    WeakRef<Rect> button{};
     Action shownMemberAction = Action::Nothing;
 };

@@ -23,7 +23,7 @@ private:
 
     Rect* createButton = nullptr;
     GuildBar* guildBar = nullptr;
-    WeakRef<Rect> content{};          // contains the player's guild or the list of guilds
+    WeakRef<Rect> content{};
     std::optional<int> shownGuildId;  // the guild that is shown; 0: the list of guilds
 };
 

@@ -17,7 +17,7 @@ public:
     void Start() override;
 
 private:
-    void OnReturn();  // called when the player has entered the text
+    void OnReturn();
     TextField* field = nullptr;
 };
 

@@ -23,7 +23,7 @@ public:
 private:
     const UiKit& ui;
     Guild guild;
-    Rect& holder;  // card that shows the guild
+    Rect& holder;
     Image& avatar;
     Label &name, &announce, &members;
     Rect& applyButton;

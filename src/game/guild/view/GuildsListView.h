@@ -16,5 +16,5 @@ private:
     Task<Pager::PageResult> LoadPage(int page);
 
     Pager& pager;
-    Rect& emptyHint;  // shown if there are no guilds
+    Rect& emptyHint;
 };

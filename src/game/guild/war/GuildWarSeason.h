@@ -5,27 +5,28 @@
 
 // One of the two guilds that fight each other on a day.
 struct WarSide {
-    std::int32_t guildId = 0;       // the guild's id; 0 if there is no opponent
-    std::string name, avatar;       // name and image of the guild
-    std::int32_t attackScore = 0;   // the guild's points for attacks on this day
-    std::int32_t defenseScore = 0;  // the guild's points for defending on this day
-    std::int32_t attackCount = 0;   // number of the guild's attacks today; 0 for earlier days
-    std::int32_t scoreDelta = 0;    // change of the ranking points; only known once the day is over
+    std::int32_t guildId = 0;  // 0 if there is no opponent
+    std::string name, avatar;
+    std::int32_t attackScore = 0;
+    std::int32_t defenseScore = 0;
+    std::int32_t attackCount = 0;  // today; 0 for earlier days
+    std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
 };
 
-enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };  // result of one day's matchup
+enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };
 
-// The server calls the guilds A and B; here, the player's own guild comes first.
-struct WarMatchup {  // two guilds that fight each other on a day, and the result
+// Two guilds that fight each other on a day, and the result. The server calls them A and B; here,
+// the player's own guild comes first.
+struct WarMatchup {
     WarSide ownSide, opponent;
     GuildSeasonResult result{};
 };
 WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t myGuildId);
 WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId);
 
-enum class GuildPkState {  // state of the guild war on a day
-    NotStarted,            // the season has not started, or it is over
-    NoAttackTimes,         // no attack is left: each member has one a day, the whole guild five
+enum class GuildPkState {
+    NotStarted,     // the season has not started, or it is over
+    NoAttackTimes,  // no attack is left: each member has one a day, the whole guild five
     HasResult,
     NoOpponent,
     Normal,  // the player can attack
@@ -34,7 +35,7 @@ constexpr int MaxAttackTimes = 5, MaxDefenceMemberCount = 5;
 
 GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t myGuildId,
                                    std::int64_t now);
-bool HasOpponent(GuildPkState state);  // the guild has an opponent today
+bool HasOpponent(GuildPkState state);
 
 // Returns the number of days until the season ends, including the last day; 0 outside of the
 // season.

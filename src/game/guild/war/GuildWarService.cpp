@@ -106,9 +106,9 @@ namespace {
 struct AttackReport {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::string defenseDetail;  // points for each defender, joined by "+"
-    std::string token;          // identifies this attack on a guild; issued by the game server
+    std::string token;          // from the game server, identifies the attack
     std::string buff;           // status effects on the defender who was fought last
-    ResultStateReq state;       // duration, treasures and other details of the attack
+    ResultStateReq state;
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
 };
 

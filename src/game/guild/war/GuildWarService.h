@@ -11,7 +11,7 @@ public:
     explicit GuildWarService(App& app);
 
     Task<Response<>> GetGuildPkSeasonInfoAsync();  // if it fails, `season` remains unchanged
-    GuildPkSeason season;                          // current season of the guild war
+    GuildPkSeason season;
     Event<> seasonUpdated;
 
     std::int32_t MyGuildId() const;
@@ -19,8 +19,8 @@ public:
     WarMatchup GetTodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the guild's own row in the ranking
 
-    // A second call soon afterwards returns the same attack.
-    Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();  // starts an attack
+    // Starts an attack. A second call soon afterwards returns the same attack.
+    Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();
 
     // Stores the result of an attack on this phone until the game server has responded, even if the
     // app restarts. Every request for the season sends the stored result first.
@@ -34,5 +34,5 @@ private:
 
     App& app;
     Data& data;
-    std::string attackStartToken;  // token of the player's latest attack
+    std::string attackStartToken;
 };

@@ -7,7 +7,7 @@
 #include "game/ui/view/OneClick.h"
 
 static constexpr struct {
-    FriendsVsType type;  // which players the tile lists
+    FriendsVsType type;
     const char *name, *icon, *text;
 } tiles[] = {
     {FriendsVsType::Friends, "friends", "friends", "好友"},

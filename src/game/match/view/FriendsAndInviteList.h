@@ -15,7 +15,7 @@ public:
 
     static constexpr float rowHeight = 6.5f;  // in layout units
 
-    FriendsVsType type{};  // which players are listed
+    FriendsVsType type{};
     TeamPlayMode playMode{};
     // ids of players (see UserOf) who were invited since the dialog was opened
     std::set<int> invited;

@@ -22,7 +22,7 @@ FriendsVsScreen::FriendsVsScreen(Object& object)
 
 FriendsVsScreen::PlayerDisplay FriendsVsScreen::AddPlayerDisplay(const std::string& prefix,
                                                                  float left, float scoreLeft) {
-    constexpr float width = 22, height = 31;  // size of a player's figure in layout units
+    constexpr float width = 22, height = 31;
     Rect& avatar = scoreHolder.AddChild(prefix + "Avatar").Place(6, 6, left, 2);
     Rect& name = scoreHolder.AddChild(prefix + "Name").Place(11, 2, left - 2.5f, 9);
     Rect& score = scoreHolder.AddChild(prefix + "Score").Place(7, 6, scoreLeft, 5);

@@ -37,7 +37,6 @@ MatchButton::MatchButton(Object& object, TeamPlayMode mode)
     text.outlineColor = UiButton::OutlineColor(ButtonType::Blue);
     text.rect.acceptsTouches = false;
     close.setTransform(ui.Dp(6), ui.Dp(6), 0, true, 0, false);
-    // placed so that it does not cover the text
     close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");
     close.alpha = 0;
     close.acceptsTouches = false;

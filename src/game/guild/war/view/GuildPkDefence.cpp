@@ -75,10 +75,10 @@ public:
 
 private:
     const UiKit& ui;
-    Rect& holder;  // contains all parts of the row
+    Rect& holder;
     Image& avatar;
-    Label& name;   // name of the guild member
-    Label& stats;  // the member's equipment score and contribution to the guild
+    Label& name;
+    Label& stats;
     Image& checkbox;
 };
 
@@ -97,7 +97,7 @@ GuildWarDefenceList::Cell& GuildWarDefenceList::MakeCell(Object& object) {
 
 class AlertGuildPkDefenceEditor : public Dialog {
 public:
-    AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence);  // sets defenders
+    AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence);
     void Start() override;
     void Update() override;
 

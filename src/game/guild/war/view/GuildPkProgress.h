@@ -6,19 +6,19 @@
 // guild on the left. A tap on a guild's picture opens its page.
 class GuildPkProgress : public Component {
 public:
-    explicit GuildPkProgress(Object& object);  // shows the points of two guilds at war
+    explicit GuildPkProgress(Object& object);
     void Show(const WarMatchup& matchup);
 
 private:
     struct PointsBar {  // shows a guild's points for attacks or for defending
-        Label& text;    // number of points
-        Image& bar;     // its length shows the points
+        Label& text;
+        Image& bar;
     };
     struct GuildSide {  // what is shown about one of the two guilds
-        Label& name;    // name of the guild
-        Image& icon;    // picture of the guild
+        Label& name;
+        Image& icon;
         PointsBar attack, defense;
-        std::int32_t guild = 0;  // id of the guild
+        std::int32_t guild = 0;
     };
     Label& AddGuildName(bool isMine);
     GuildSide AddGuildSide(bool isMine);

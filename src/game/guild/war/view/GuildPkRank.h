@@ -12,7 +12,7 @@ void ShowGuildRow(SeasonLeaderboardCard& card, const Guild4Pk& guild);
 class GuildWarRankList : public TableView<Guild4Pk> {
 public:
     GuildWarRankList(Object& object, std::vector<Guild4Pk> firstGuilds);
-    void Start() override;  // loads the first page; called when the list is first shown
+    void Start() override;
 
     static constexpr float rowHeight = 7.5f;  // layout units
 

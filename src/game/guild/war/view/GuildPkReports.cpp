@@ -67,7 +67,7 @@ private:
                           const std::string& reward = "");
 
     const UiKit& ui = app.Get<UiKit>();
-    WeakRef<Rect> content{};  // all parts of the shown report
+    WeakRef<Rect> content{};
 };
 
 void GuildWarReportRow::AddWarResultText(Rect& frame, float top, const std::string& text,

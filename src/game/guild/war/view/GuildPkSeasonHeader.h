@@ -6,7 +6,7 @@
 // defence, preparation and reports.
 class GuildPkSeasonHeader : public Component {
 public:
-    explicit GuildPkSeasonHeader(Object& object);  // top of the guild war screen
+    explicit GuildPkSeasonHeader(Object& object);
 
     static float GetHeight(GuildPkState state);  // layout units
 };

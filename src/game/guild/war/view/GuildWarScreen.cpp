@@ -98,7 +98,7 @@ private:
     void ConfirmWarAttack();
 
     GuildWarService& war;
-    bool wasNightAtLastCheck;        // whether it was night at the last check
+    bool wasNightAtLastCheck;
     std::string shownSeasonContent;  // text and data on the screen, to detect changes
 };
 
