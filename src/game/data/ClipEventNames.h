@@ -15,11 +15,12 @@ constexpr std::string_view visualClipEvents[] = {
     "DevilShowWeaponSlash"};
 // Gameplay events affect the rules, so they are the same on all clients.
 constexpr std::string_view gameplayClipEvents[] = {
-    // Events in the animations of enemies, at which their attacks take effect
+    // Events in the animations of enemies, at which their attacks take effect; players also use
+    // "Damage"
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",
     "ShadowTo", "ThrowSword", "Turn", "Swing",
-    // Events in the animations of players; the boss that fights with a player's equipment also uses
-    // "Staff"
+    // Events in the animations of players, except "Slash", which is one of pets; the boss that
+    // fights with a player's equipment also uses "Staff"
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
