@@ -9,8 +9,8 @@
 
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
-    std::filesystem::path dataFolder = "saves/client";  // the folder for all stored values
-    std::string serverAddress;  // address of the game server; empty: the one in the settings
+    std::filesystem::path dataFolder = "saves/client";
+    std::string serverAddress;  // empty: the one in the settings
     // folder with the player's own pictures; empty: the system's folder for pictures
     std::filesystem::path playerPictureFolder;
     bool hasNetwork = true;  // false simulates a phone in flight mode
@@ -18,8 +18,8 @@ struct ClientOptions {
     // created at the first start, and used again at every later start on this machine.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    // Empty if the game is an app of its own.
-    std::optional<MiniContainer::Kind> container;  // the other app inside which the game runs
+    // The other app inside which the game runs. Empty if the game is an app of its own.
+    std::optional<MiniContainer::Kind> container;
     std::optional<ModeType> matchMode;  // for developers: the match button starts this mode at once
 };
 
@@ -29,4 +29,4 @@ void AddClientServices(App& app, const ClientOptions& options);
 
 // Provides everything that the loading screen itself does not need, also 3D graphics and sound. The
 // loading screen is already visible when it calls this, because it takes a while and may fail.
-void AddGameServices(App& app, const ClientOptions& options);  // tables, account, battles etc.
+void AddGameServices(App& app, const ClientOptions& options);

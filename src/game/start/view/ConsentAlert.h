@@ -9,7 +9,6 @@ public:
     void Start() override;
 };
 
-// The web addresses of the user agreement and the privacy policy.
 struct LegalDocuments {
     std::string agreementUrl, privacyUrl;
     explicit LegalDocuments(const App& app);

@@ -22,14 +22,14 @@ private:
     // returns true if the player must not play, and opens an alert that says why
     bool AlertIfAccountBlocked();
 
-    void ShowCompanion();                   // shows the player and their companion before a battle
-    void SetupUI(bool isProgressOnBottom);  // adds background, logo and progress bar
-    void AddFillAmount(float amount);       // advances the progress bar
+    void ShowCompanion();  // shows the player and their companion before a battle
+    void SetupUI(bool isProgressOnBottom);
+    void AddFillAmount(float amount);
 
     const std::function<void()> prepareGame;
     UiKit& ui;
     Rect& canvas;
-    Rect* progressCurrent = nullptr;  // filled part of the progress bar
+    Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;  // loading progress from 0 to 1
     // The required notices stay visible at least until `Clock::realTime` reaches this time.

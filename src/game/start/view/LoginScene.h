@@ -13,7 +13,7 @@ public:
 
 private:
     struct Credentials {
-        std::string token, userId;  // sign-in token and id of the player
+        std::string token, userId;
     };
     using SignInMethod = Task<std::optional<Credentials>> (*)(App& app);
     static Task<std::optional<Credentials>> SignInByWechat(App& app);
@@ -29,15 +29,16 @@ private:
                           float top, ButtonType type, SignInMethod method);
     void AddConsentRow(Rect& holder);
 
-    void Accept(bool playSound);                             // accepts the terms of use
-    void ShowAcceptPanel(std::function<void()> onAccepted);  // asks to accept the terms
+    void Accept(bool playSound);  // accepts the terms of use, or takes the consent back
+    // asks the player to accept the terms, if necessary
+    void ShowAcceptPanel(std::function<void()> onAccepted);
     void StartSignIn(SignInMethod method);
     Task<> SignIn(SignInMethod method);
 
     UiKit& ui;
     HomeIsle& isle;  // 3D background with figures on a floating island
     Rect& canvas;
-    Image* imageCheck = nullptr;    // check mark for accepted terms
+    Image* imageCheck = nullptr;
     bool hasAcceptedTerms = false;  // not stored, so players accept the terms again at each sign-in
     WeakRef<Alert> consentAlert;
 };
