@@ -6,7 +6,7 @@
 // error.
 struct ParsedPlayerId {
     std::int32_t userId = 0;
-    std::string_view error;  // explains why the id is invalid; empty if it is valid
+    std::string_view error;  // empty if the id is valid
 };
 // `text`: the id as shown to players.
 ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId);

@@ -7,7 +7,7 @@
 // at once. Choices are written to `avatar`, which the caller must save.
 class ChangeLook : public Component {
 public:
-    ChangeLook(Object& object, StructAvatar& avatar);  // editor for the avatar's appearance
+    ChangeLook(Object& object, StructAvatar& avatar);
 
     // Returns whether the player can turn the portrait by dragging now. If this is not set, they
     // always can.
@@ -31,12 +31,12 @@ private:
     void HighlightSelection();
 
     UiKit& ui;
-    Rect& rect;  // area of the whole editor
+    Rect& rect;
     PortraitStage& portrait;
     Camera& camera;
-    const Camera defaultCamera;  // the portrait's initial camera
+    const Camera defaultCamera;
     Loop::TweenId zoomTween = 0;
-    float rotation = 0;  // of the portrait in degrees; 0 at the start
+    float rotation = 0;  // degrees
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
     Category currentCategory = Skin;

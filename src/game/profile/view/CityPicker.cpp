@@ -18,7 +18,7 @@ private:
 
     const UiKit& ui;
     ScrollView& scroll;
-    std::vector<Label*> entryLabels;  // the texts on the wheel, such as names of cities
+    std::vector<Label*> entryLabels;
     int reportedEntryIndex = 0;  // the selected entry when selectedEntryChanged was last emitted
 };
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-class Photo : public Dialog {  // shows the photo of the companion during a battle
+class Photo : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -20,8 +20,8 @@ private:
     Task<Pager::PageResult> LoadPage(int page);
     void ShowSearchHint(const char* text);  // shown while the list is empty
 
-    InfoSimpleList& list;  // players that were found
-    Pager& pager;          // loads more players when the list is scrolled to its end
+    InfoSimpleList& list;
+    Pager& pager;
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // the search whose results are shown

@@ -8,7 +8,7 @@
 class ProfileEarth : public Component {
 public:
     // Without `user`, it shows the signed-in player. It fills its rectangle and scrolls.
-    explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});  // profile page
+    explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});
 
 private:
     Rect& AddCard(const char* name, float height, const char* title = nullptr);
@@ -40,8 +40,8 @@ private:
     Label *nickname = nullptr, *gender = nullptr, *city = nullptr;
     struct Text {  // a text that the player has written about themselves
         Rect* card;
-        Label* label;                           // shows the text on the card
-        std::string StructProfileAfter::*text;  // field of the profile that contains the text
+        Label* label;
+        std::string StructProfileAfter::*text;
     };
     std::vector<Text> texts;
     Rect *wornAchievement = nullptr, *noAchievementHint = nullptr;

@@ -14,12 +14,12 @@ public:
 private:
     struct Cell {  // a photo with the button to add or delete it
         Rect* cellRect;
-        Image* image;   // shows the photo
-        Image* button;  // adds or deletes the photo
+        Image* image;
+        Image* button;
     };
 
     void AddPhotoCell(int index);
-    void SetTransform(int index);  // moves a photo to its place
+    void SetTransform(int index);  // shows the photo, or that its place is free
     std::string GetPhotoName(int index) const;
 
     void OnPhotoTapped(int index);
@@ -30,7 +30,7 @@ private:
     Task<> DeletePhoto(std::string name);
 
     UiKit& ui;
-    const bool isMe;  // these are photos of the signed-in player
+    const bool isMe;
     const std::shared_ptr<StructUser> user;
     std::vector<Cell> cells;
 };

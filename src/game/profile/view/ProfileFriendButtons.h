@@ -12,9 +12,9 @@ private:
     void SetUI(RelationshipType type);  // updates the buttons for this relationship
     void OnPrimaryButtonTapped();
     Task<> Like();
-    void ActionSheetToDislike();  // opens a menu in which the player can take the like back
-    Task<> Dislike();             // takes the like back
-    void ShowStarDialog();        // lets the player mark a friend with a star
+    void ActionSheetToDislike();
+    Task<> Dislike();  // takes the like back
+    void ShowStarDialog();
     void UpdateStarButton();
     Task<> StarFriend(bool willStar);
 

@@ -31,7 +31,7 @@ private:
 
     void OnMore();  // opens a menu to report or remove the player
     void DeleteFriend();
-    void ActionSheetToKickMember();  // asks before removing a guild member
+    void ActionSheetToKickMember();
     Task<> KickFromGuild();
     RelationshipType Relationship() const;
 

@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    void OnReturn() {  // saves the chosen city
+    void OnReturn() {
         PlaySFX(app, "confirm");
         const int city = picker->GetCity();
         if (city != app.Get<Data>().me->profile.city) SetProfileChoice(app, "city", city);

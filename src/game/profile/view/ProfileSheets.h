@@ -3,7 +3,7 @@
 
 #include "engine/core/App.h"
 
-enum class ProfileText { Name, Me, Daily, Dream };  // texts that players write about themselves
+enum class ProfileText { Name, Me, Daily, Dream };
 
 // Opens a small panel in which the player edits their nickname or one of their profile texts.
 void EditProfile(App& app, ProfileText editedText);
