@@ -8,7 +8,7 @@ public:
     explicit PvpService(App& app) : app(app) {}
 
     void RefreshPvpRecordsUnreadCountAsync();
-    Property<int> rxPvpRecordsUnreadCount;  // fights that the player has not seen yet
+    Property<int> rxPvpRecordsUnreadCount;
 
 private:
     Task<> FetchUnreadCount();

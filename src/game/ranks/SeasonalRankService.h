@@ -43,11 +43,11 @@ public:
     std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
     void ClearPaidDuel();                  // call this when the battle has started
     std::string SeasonalRankBattleToken;   // the game server's token for the latest duel
-    int CountDuelsToday() const;           // how many duels the game server has counted today
+    int CountDuelsToday() const;
     Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
     // The result of a duel is stored on this phone until the game server has answered, even if the
-    // app is restarted. All functions that need the player's current rank send it first.
+    // app is restarted. LoadMySeasonalRank and StartSeasonalRankMatch send it first.
     void SavePendingResult(bool hasWon, ResultStateReq state);
     using ResultResponse = Response<SeasonalRankResultRsp>;
     // Sends the stored result to the game server. If there is nothing to send, returns the last
@@ -55,9 +55,7 @@ public:
     Task<ResultResponse> SendPendingResult();
 
 private:
-    // SendPendingResult runs this task to its end even if the code that waits for the result is
-    // destroyed.
-    Task<ResultResponse> SendPendingResultAsync();  // does the work of SendPendingResult
+    Task<ResultResponse> SendPendingResultAsync();
     Task<ResultResponse> SendReport(const std::string& text);
     Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);
 

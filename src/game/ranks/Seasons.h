@@ -12,7 +12,7 @@ std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 struct DuelReward {
     static constexpr int duelsPerReward = 5;
     bool isRewardReady = false;
-    int duelsSinceReward = 0;  // duels since the last reward
+    int duelsSinceReward = 0;
     bool operator==(const DuelReward&) const = default;
 };
 DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft);

@@ -11,7 +11,7 @@ public:
 
     std::vector<PvpRecord> pvpRecords;
     std::function<void(int userId, ItemSchemeType loadout)> OnUserTap;
-    std::function<void(const PvpRecord&)> OnRevenge;  // starts the rematch for a lost fight
+    std::function<void(const PvpRecord&)> OnRevenge;
 };
 
 // Loads the fights and shows them in the dialog. From there, players can open the profiles of their

@@ -7,7 +7,7 @@
 // set for duels and one for guild wars. Only complete sets can be saved.
 class AlertPvpTreasuresEditor : public Dialog {
 public:
-    enum class EditMode { Pvp, GuildWar };  // for which fights the treasures are chosen
+    enum class EditMode { Pvp, GuildWar };
 
     explicit AlertPvpTreasuresEditor(Object& object) : Dialog(object) {}
     void Start() override;

@@ -2,7 +2,8 @@
 #include "game/data/SeasonalRank.h"
 #include "game/ui/view/Dialog.h"
 
-class AlertSeasonalRankMatched : public Dialog {  // players choose an opponent for a ranked duel
+// Players choose an opponent for a ranked duel.
+class AlertSeasonalRankMatched : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;
@@ -11,7 +12,7 @@ public:
     std::vector<SeasonalRankEnemy> offeredOpponents;
     int myRank = 0, myScore = 0;
     std::function<void(int userId)> OnEnemySelected;
-    std::function<void(int userId)> OnUserTap;  // opens the opponent's profile
+    std::function<void(int userId)> OnUserTap;
 
 private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);

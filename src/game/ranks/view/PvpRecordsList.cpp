@@ -105,8 +105,8 @@ private:
 
 }  // namespace
 
-// The hearts in the list are updated whenever the player likes somebody or removes a like, even on
-// another screen.
+// Keeps the relationships in the list up to date, even if the player likes somebody on another
+// screen. Rows that are shown later need them for their hearts.
 PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
     app.Get<GSubjects>().relation.changed.Listen(*this,
                                                  [this](int user, RelationshipType relationship) {

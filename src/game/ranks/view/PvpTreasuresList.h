@@ -17,7 +17,6 @@ private:
 };
 
 class Alert;
-// Opens an alert that describes the treasure.
 Alert& ShowTreasure(App& app, const TreasureMeta& treasure);
 
 // Like ShowTreasure, but the button of the alert selects or unselects the treasure.

@@ -15,7 +15,7 @@ private:
 
 // The content of a row on a leaderboard.
 struct RankEntry {
-    int userId = 0, rank = 0;            // the player, and their place on the leaderboard
+    int userId = 0, rank = 0;
     std::string image, name, valueText;  // `valueText` is shown next to the name
     bool hasSeasonCard = false;
     std::string subtitle;  // shown below the name; can be empty
@@ -23,11 +23,11 @@ struct RankEntry {
     std::optional<bool> isLiked = {};
 };
 
-// A card of 43 by 10 layout units. A tap on the card opens the player's profile, a tap on the heart
-// likes the player.
+// Shows a player of a leaderboard on a card of 43 by 10 layout units. A tap on the card opens the
+// player's profile. A tap on the heart likes the player or removes the like.
 class RankCard : public Component {
 public:
-    explicit RankCard(Object& object);  // shows one player of a leaderboard
+    explicit RankCard(Object& object);
     void Show(const RankEntry& newEntry);
 
 private:

@@ -23,7 +23,7 @@ public:
 private:
     Task<Pager::PageResult> Load(int page);
     RankEntry MakeRankEntry(const pantheonData& player, int rank) const;
-    void UpdateMe(const pantheonsData& leaderboard);  // updates the player's own row
+    void UpdateMe(const pantheonsData& leaderboard);
     std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel;  // true: ranks players by level; false: by equipment
@@ -60,8 +60,6 @@ Task<Pager::PageResult> LeaderboardList::Load(int page) {
                                                                           : Pager::PageResult::More;
 }
 
-// Returns the text for the value by which the leaderboard is sorted: the level or the equipment
-// score.
 std::string LeaderboardList::FormatLevelOrScore(int value) const {
     if (!isLevel) return AttributeIcon(29) + std::to_string(value);
     return std::to_string(GetLevel(app.Get<Tables>(), value).level) + " 级";

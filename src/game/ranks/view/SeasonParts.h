@@ -8,7 +8,7 @@ class RankBadge;
 // A row on a season's leaderboard, and the card that shows it. The card fills its rectangle, which
 // must be 43 layout units wide.
 struct SeasonLeaderboardRow {
-    int rank = 0;  // place on the leaderboard
+    int rank = 0;
     std::string image, name;
     bool isNameHighlighted = false;
     int score = 0;

@@ -16,6 +16,6 @@ private:
     SeasonalRankService& rankService;
     const float barWidth;
     Label* title = nullptr;
-    Label* count = nullptr;  // number of duels towards the next reward
+    Label* count = nullptr;
     Rect* progressBar = nullptr;
 };
