@@ -16,7 +16,7 @@ constexpr int rarePercent = 16;           // percentage of rare items in star ch
 int GetEpicItemPercent(int playerLevel);  // percentage of epic items in star chests
 
 // The star chests of the store. Each can be opened once per game day; the first one is free.
-struct StarChest {  // a chest that costs star dust
+struct StarChest {
     int itemCount;
     std::int64_t StructDream::*openedAt;  // field with the time of the last opening
 };
@@ -25,8 +25,9 @@ inline constexpr StarChest starChests[] = {
     {8, &StructDream::dream3}, {10, &StructDream::dream4}, {12, &StructDream::dream5},
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
-// Counts the free chests that the player can open in the store now.
-int CountFreeChests(const StructDream& dream, int medal);  // one chest requires a medal
+// Counts the chests that the player can open for free in the store now: today's free star chest,
+// and a moon chest for each ticket.
+int CountFreeChests(const StructDream& dream, int medal);
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
 constexpr int winChestIndex = 6;  // index of the star chest that players get for wins
@@ -50,7 +51,7 @@ int GetMoonChestsUntilWishedItem(const StructDream& dream);
 
 // The price of one or ten moon chests.
 struct MoonChestPrice {
-    int moon = 0;     // moon dust
+    int moon = 0;
     int tickets = 0;  // tickets, each of which pays for one chest
     bool operator==(const MoonChestPrice&) const = default;
 };

@@ -22,8 +22,8 @@ static const std::string moonChestLimitText = "每天最多只能买 " +
                                               " 次……\n<sprite name=\"moon\">月尘已返还啦。";
 
 struct RefusalMessage {
-    std::string_view refusal;  // reason that the game server returns
-    std::string_view text;     // message for the player
+    std::string_view refusal;
+    std::string_view text;
     bool isShownAsAlert = false;
 };
 

@@ -15,8 +15,8 @@ struct ChestToOpen {
 // but with different numbers of copies.
 struct GachaResult {
     std::vector<LookItem> listDelta;  // copies that were in the chests
-    std::vector<LookItem> fromItems;  // copies that the player had before opening the chests
-    std::vector<LookItem> toItems;    // copies that the player has afterwards
+    std::vector<LookItem> fromItems;  // copies that the player had before each item
+    std::vector<LookItem> toItems;    // copies that the player had after it
 };
 
 // Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.

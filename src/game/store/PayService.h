@@ -27,8 +27,9 @@ public:
     // sees a message.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
-    // Call this once after the start, when the home screen can show the results.
-    void TrackPendingOrders();  // asks the game server about open orders until they are settled
+    // Asks the game server about open orders until they are settled. Call this once after the
+    // start, when the home screen can show the results.
+    void TrackPendingOrders();
     // Shows purchases that the player has not seen yet. Call it when the home screen opens.
     void ShowNewPurchases();
     // Returns whether the player may have paid for an order that is not confirmed yet.
@@ -37,8 +38,9 @@ public:
     // Emitted when the account contains a new purchase. The number is the time of the order, in
     // Unix seconds.
     Event<const IapProduct&, std::int64_t> purchaseCompleted;
-    // Emitted again on each visit to the home screen, until RemovePurchase is called.
-    Event<const Purchase&> purchaseFound;  // a purchase that the player has not seen yet
+    // Emitted for each purchase that the player has not seen yet, and again on each visit to the
+    // home screen until RemovePurchase is called.
+    Event<const Purchase&> purchaseFound;
 
     App& app;
 
@@ -51,12 +53,12 @@ private:
     };
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
-        bool isPaid = false;           // whether the player has completed the payment
+        bool isPaid = false;
         bool isResultCertain = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {
-        State state{};                         // whether the order is settled
-        std::optional<std::string> content{};  // what the player got; empty if nothing was paid
+        State state{};
+        std::optional<std::string> content{};  // what the player got; empty if they got nothing
     };
 
     Task<> RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId);

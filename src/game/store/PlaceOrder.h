@@ -6,7 +6,7 @@
 #include "game/store/PayService.h"
 
 struct PlacedOrder {
-    std::string number;                       // the order's number
+    std::string number;
     std::string sessionKey;                   // needed for queries about the order; may be empty
     std::function<Task<int>()> startPayment;  // opens the payment app; returns 0 if paid
 };

@@ -13,8 +13,9 @@ ENUM(MoneyType, Moon, Star)
 
 struct Price {
     MoneyType type;
-    // Moon dust itself is sold for real money: its price is in yuan.
-    int amount;  // amount of moon dust or star dust that the player pays
+    // Amount of dust that the player pays. Moon dust itself is sold for real money: its price is in
+    // yuan.
+    int amount;
     bool operator==(const Price&) const = default;
 };
 

@@ -5,8 +5,8 @@
 
 // A product that players buy for real money.
 struct IapProduct {
-    std::int32_t id;        // id of the product
-    const char* title;      // title of the product
+    std::int32_t id;
+    const char* title;
     std::int32_t amount;    // price in fen
     const char* productId;  // name of the product in reports and receipts
     std::int32_t packId;    // the game server's ID for a pack; 0 for moon dust

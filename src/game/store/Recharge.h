@@ -1,9 +1,9 @@
 #pragma once
 #include <vector>
 
-// Players who have paid certain totals of real money get a legendary item of their choice for each.
-// The rewards must be claimed in the order of this list.
-std::vector<int> CumulativeRechargeList();  // payment totals that earn a reward, in fen
+// Returns the payment totals, in fen, for which players get a legendary item of their choice, one
+// for each total. The rewards must be claimed in this order.
+std::vector<int> CumulativeRechargeList();
 
 // Returns the totals from CumulativeRechargeList that are visible in the list of rewards: all that
 // the player has reached, and those that need less than 2400 yuan more. `total` is what the player

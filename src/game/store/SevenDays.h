@@ -15,8 +15,8 @@ enum class GiftState {
     UnlockClaimed
 };
 
-struct SevenGiftItem {  // a gift of a player's first week
-    int day;            // day of the player's first week, 1 to 7
+struct SevenGiftItem {
+    int day;  // day of the player's first week, 1 to 7
     GiftItemType type;
     GiftState state;
     int progress;  // how many wins the player has for this gift so far

@@ -10,10 +10,11 @@ namespace {
 
 // The fields of an item from a chest that are saved until the player has seen it.
 struct UnseenChestItem {
-    std::int32_t id = 0, count = 0, quality = 0;  // id, count and quality of the item or gem
-    // Players get dust instead of another copy of an item that already has its highest level.
-    std::int32_t star = 0;  // amount of star dust
-    std::int32_t moon = 0;  // amount of moon dust
+    std::int32_t id = 0, count = 0, quality = 0;
+    // Dust that the player got instead of another copy of an item that already has its highest
+    // level.
+    std::int32_t star = 0;
+    std::int32_t moon = 0;
     ItemType typeItem{};
     GemType typeGem{};
     RECORD(UnseenChestItem, id, count, quality, star, moon, typeItem, typeGem)

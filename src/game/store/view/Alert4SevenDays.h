@@ -2,13 +2,14 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// There is one gift for each day. The player claims the available gift by tapping it.
-class Alert4SevenDays : public Dialog {  // shows the gifts of a player's first seven days
+// Shows the gifts of a player's first seven days, one for each day. The player claims the available
+// gift by tapping it.
+class Alert4SevenDays : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;
 
-    std::string title;  // title of the dialog
+    std::string title;
 
 private:
     void AddInfoButton();

@@ -13,5 +13,5 @@ public:
 private:
     Task<> SaveWishedSuit();
 
-    LegendWishList* legendSuitTVC = nullptr;  // list from which the player chooses a suit
+    LegendWishList* legendSuitTVC = nullptr;
 };

@@ -22,13 +22,13 @@ namespace {
 class PaymentRewardRow : public TableViewCell<int> {
 public:
     explicit PaymentRewardRow(Object& object);
-    void UpdateContent(const int& sum) override;  // shows the reward for this total payment
+    void UpdateContent(const int& sum) override;
 
 private:
     void HandleRechargeRewardClick();
 
     const UiKit& ui;
-    const Data& data;  // the signed-in player's data
+    const Data& data;
     Rect& holder;
     Label *title, *progress, *content, *buttonText;
     Image* progressBar;

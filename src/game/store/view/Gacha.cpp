@@ -32,7 +32,7 @@ public:
 
 private:
     Task<> RunChestAnimation();
-    void Fade(float to, std::function<void()> then);  // changes the transparency
+    void Fade(float to, std::function<void()> then);
     Task<> ShowItemCards();
     void HandleTap();
     void AddSkipButton();
@@ -42,7 +42,7 @@ private:
     void AddItem(Rect& content, const LookItem& item);
     void ShowItemDetails(const LookItem& drawn);
 
-    static constexpr int overviewColumnCount = 5;  // in the overview of all items
+    static constexpr int overviewColumnCount = 5;
 
     const UiKit& ui;
     const ChestToOpen chest;
@@ -55,7 +55,7 @@ private:
     // The items to show: those from this chest, or unseen ones from earlier chests.
     std::vector<LookItem> itemsToShow;
     WeakRef<GachaCard> card;
-    Rect* skip = nullptr;  // button that skips the animation
+    Rect* skip = nullptr;
     bool isScreenTapped = false, isAnimationSkipped = false;
     Loop::TweenId fadeTween = 0;
     float speed = 30;  // rotation of the sky in degrees per second

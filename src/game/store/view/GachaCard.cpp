@@ -13,8 +13,8 @@
 
 // What a card shows of an item or of a gem.
 struct GachaCardContent {
-    std::string title, picture;  // title and image name of the item or gem
-    int quality = 0;             // quality of the item or gem
+    std::string title, picture;
+    int quality = 0;
     AttrsWrapper::TextColumns attributes;
 };
 

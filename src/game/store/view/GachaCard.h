@@ -20,8 +20,10 @@ public:
     void SpeedUpCardAnimation() { timeScale = 5; }
 
 private:
-    struct Level {                   // level of an item, and progress towards its next level
-        int level = 0;               // level of the item
+    // Level of an item, and progress towards its next level. For gems: the number of whole gems,
+    // and the fragments of another one.
+    struct Level {
+        int level = 0;
         int count = 0;               // collected copies towards the next level
         int copiesForNextLevel = 0;  // 0 at the highest level
         float GetFractionOfNextLevel() const {
@@ -35,7 +37,7 @@ private:
     void AddLevelPanels();
     void AddLevelPanel(const LookItem& item, int level, float left);
 
-    Task<> Show();  // runs the whole animation
+    Task<> Show();
     Task<> AnimateItemFlyIn();
     void SetBackgroundAlpha(float alpha);
     Task<> AnimateProgressBar();
@@ -56,10 +58,11 @@ private:
     Color glowColor;  // colour of `glowImage` after it has faded in
     Rect &itemPicture, &title, &progressBar;
     Image* progressFill = nullptr;
-    Label* progress = nullptr;  // collected and missing copies
-    Label* result = nullptr;    // how the item has changed
-    // Empty if the level stays the same.
-    std::vector<Rect*> levelUpPanels;  // attributes before and after the item's level-up
-    double timeScale = 1;              // speed of the animation
+    Label* progress = nullptr;
+    Label* result = nullptr;  // how the item has changed
+    // Attributes before and after the item's level-up. Empty if the level stays the same, and for
+    // gems.
+    std::vector<Rect*> levelUpPanels;
+    double timeScale = 1;
     bool isAnimationDone = false;
 };

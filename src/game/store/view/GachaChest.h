@@ -11,9 +11,9 @@ public:
     // `model` is the name of the chest's 3D model.
     GachaChest(Object& object, const std::string& model);
 
-    // After the opening, the chest moves down to make space for the cards.
-    Task<> Open(int quality);                     // opens the chest with effects for this quality
-    void PlayItemLeavesChestEffect(int quality);  // shows the effect when an item leaves the chest
+    // Opens the chest with effects for this quality, and moves it down to make space for the cards.
+    Task<> Open(int quality);
+    void PlayItemLeavesChestEffect(int quality);
     // shows the effect when an item reaches the middle of the screen
     void PlayItemLandingEffect(int quality);
     glm::vec2 GetChestOpeningPosition() const;  // screen position of the chest's opening
@@ -23,9 +23,9 @@ private:
     void PointCameraAtChest();
     void PlaySound(const std::string& name);
 
-    Stage& stage;  // the 3D scene that contains the chest
+    Stage& stage;
     RenderTarget renderTarget;
     Object& chest;
-    Transform& transform;  // position of the chest
-    Animator& animator;    // plays the chest's animations
+    Transform& transform;
+    Animator& animator;
 };

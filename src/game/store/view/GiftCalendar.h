@@ -13,7 +13,7 @@ class GiftCalendar : public Screen {
 public:
     enum Gift { MonthlyCardGift, FreeGift };  // the value is also the gift's `ChestToOpen::index`
     struct GiftCalendarTexts {
-        std::string title;                // title of the gift calendar
+        std::string title;
         const char* subtitleWithoutCard;  // below the title, for players who have no card
         // Picture with icons beside `benefits`. Empty if the texts in `benefits` contain icons
         // themselves.
@@ -75,11 +75,11 @@ private:
     const GachaType chest;  // kind of chest in the gifts
     // On this weekday, the free gift is a moon chest. 0 is Sunday.
     const int extraGiftWeekday;
-    Rect* list = nullptr;                // parent of all days
+    Rect* list = nullptr;
     std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
     std::array<GiftCell, 2> today;       // today's two gifts
-    Rect* buyButton = nullptr;           // buys the card
-    Rect* value = nullptr;               // tag that advertises the card's price
-    Label* statusLabel = nullptr;        // how long the card is valid
-    Label* cardGiftsLabel = nullptr;     // whether the card's gifts are unlocked
+    Rect* buyButton = nullptr;
+    Rect* value = nullptr;            // tag that advertises the card's price
+    Label* statusLabel = nullptr;     // how long the card is valid
+    Label* cardGiftsLabel = nullptr;  // whether the card's gifts are unlocked
 };

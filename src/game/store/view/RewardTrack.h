@@ -19,13 +19,13 @@ public:
         bool isLegend = false;  // true: the paid reward is a legendary item of choice
     };
     struct RewardTrackTexts {
-        const char* picture;                  // name of the image at the top
-        const char* title;                    // title of the screen with the rewards
+        const char* picture;
+        const char* title;
         const char* priceBefore;              // former price of the paid rewards, in yuan
         const char* value;                    // text of a tag beside the price: "great value"
         std::array<const char*, 2> benefits;  // what buyers of the paid rewards get
         const char* numberColumnTitle;        // above the column with Row::number, such as "level"
-        const char* paidColumnTitle;          // above the column with the paid rewards
+        const char* paidColumnTitle;
         const char* notBoughtText;   // after a tap on a paid reward, if these were not bought
         const char* notReachedText;  // after a tap on a reward that needs more progress
     };

@@ -15,7 +15,7 @@ namespace {
 
 struct StoreSection {
     TypeStore type;
-    const char* title;    // title of the section
+    const char* title;
     float height;         // layout units
     int cells;            // number of offers in the grid; 0 for moon chests, which have no grid
     const char* content;  // note below the title; may be empty

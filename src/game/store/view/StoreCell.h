@@ -11,7 +11,7 @@ public:
 private:
     void AddPromotion();
 
-    void Refresh();  // shows the current state of the offer
+    void Refresh();
     void RefreshPromotion();
     void RefreshStarChest();
     void RefreshMoonDustPack();
@@ -22,7 +22,7 @@ private:
     void HandleStoreCellClick();
     void HandlePromotionClick();
     void HandleStarChestClick();
-    Task<> BuyStar();  // buys a pack of star dust
+    Task<> BuyStar();
 
     const UiKit& ui;
     const TypeStore type;  // section of the store
