@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Only runs while the player is not in a battle.
-class DailyRefresh : public Component {  // reloads the account when a new game day begins
+// Reloads the account when a new game day begins. Only runs while the player is not in a battle.
+class DailyRefresh : public Component {
 public:
     using Component::Component;
     void Update() override;

@@ -9,7 +9,7 @@ static constexpr int duelsUnlockLevel = 6;
 
 static const char* GetMapDescription(std::string_view map) {
     static constexpr struct {
-        std::string_view map;  // name of the map
+        std::string_view map;
         const char* mapDescription;
     } descriptions[] = {
         {"梦呓之森",

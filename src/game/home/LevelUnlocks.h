@@ -6,8 +6,8 @@
 
 // The content of the dialog that explains an unlocked feature.
 struct UnlockExplanation {
-    std::string title, content;  // title and text of the dialog
-    std::string picture;         // name of the image
+    std::string title, content;
+    std::string picture;
     int quality = 0;             // quality that colours the picture's frame and the title; 0: plain
     bool hasNarrowText = false;  // makes the text column narrower, for long texts
 };
@@ -15,12 +15,11 @@ struct UnlockExplanation {
 // What a row of the level table unlocks, as the level screen shows it.
 struct LevelUnlock {
     std::string category, title;  // kind and name of the unlocked feature
-    std::string picture;          // name of the image
-    int quality = 0;              // quality that colours the picture's frame; 0: no frame
+    std::string picture;
+    int quality = 0;  // quality that colours the picture's frame; 0: no frame
     UnlockExplanation explanation;
 };
 
-// text that explains the rewards of a ranked season
 extern const std::string_view rankedRewardsText;
 
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);

@@ -7,11 +7,11 @@
 // to the game server when one of them has changed. A service of the main scene.
 class LookScoreService : public Component {
 public:
-    explicit LookScoreService(Object& object);  // computes and sends equipment scores
+    explicit LookScoreService(Object& object);
     void Start() override;
     void LateUpdate() override;
 
-    Property<int> score;  // score of the equipped items
+    Property<int> score;
 
 private:
     struct LoadoutScores {

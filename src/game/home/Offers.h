@@ -9,8 +9,8 @@
 #include "game/data/GameDay.h"
 #include "game/data/Tables.h"
 
-// The offers of the home screen. Each offer has a button there. For each PopupTrigger, one offer
-// also opens by itself, at most once a day.
+// The offers of the home screen. Most of them have a button there, see Offers::GetCount. For each
+// PopupTrigger, one offer also opens by itself, at most once a day.
 enum class PopupType {
     BOSS,
     LIMITTIME,           // a pack of chests for new players, on their first day
@@ -40,7 +40,7 @@ public:
     Offers(Storage& storage, const Data& data) : storage(storage), data(data) {}
 
     // Returns the offers that have a button on the home screen, in the order from top to bottom.
-    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;  // shown offers
+    std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
     // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
     // home screen, because it counts the battles. ChooseOffer returns the offer to open.

@@ -10,8 +10,8 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/RedTag.h"
 
-struct AlertGoodDream::Chest {   // a kind of chest that players get for won battles
-    const char *name, *picture;  // names of the chest and its image
+struct AlertGoodDream::Chest {
+    const char *name, *picture;
     GachaType type;
     int index;  // which chest of this type
     const char* moreChestsButtonText;

@@ -1,8 +1,9 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// There are two kinds of chests: one contains equipment, the other gems. Players open them here.
-class AlertGoodDream : public Dialog {  // shows the chests that players get for won battles
+// Shows the chests that players get for won battles: one kind contains equipment, the other gems.
+// Players open them here.
+class AlertGoodDream : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -7,11 +7,11 @@
 // no screen shows a button for the group.
 class CommunityGroup : public WeakRefTarget {
 public:
-    explicit CommunityGroup(App& app) : app(app) {}  // a service of the app, for the chat group
+    explicit CommunityGroup(App& app) : app(app) {}
 
-    void FetchChatGroupLink();  // from the game server
+    void FetchChatGroupLink();
     bool HasChatGroupLink() const { return !chatGroupLink.empty(); }
-    void Open() const;  // opens the players' chat group in another app
+    void Open() const;
 
 private:
     Task<> FetchChatGroupLinkAsync();

@@ -77,10 +77,10 @@ public:
         Screen::Start();
         app.loop.Run(*this, Load());
     }
-    std::string url;  // address of the web page to show
+    std::string url;
 
 private:
-    Task<> Load();  // loads and shows the web page
+    Task<> Load();
 };
 
 Task<> WebScreen::Load() {

@@ -51,7 +51,7 @@ private:
     UiKit& ui;
     Data& data;
     const Tables& tables;
-    Rect& page;                      // area of the home page
+    Rect& page;
     HomeButton* homeLv = nullptr;    // the player's level
     HomeButton* homeTask = nullptr;  // wins until the next chest
     HomeButton* homeGift = nullptr;  // daily gifts

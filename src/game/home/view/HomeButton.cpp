@@ -3,10 +3,10 @@
 #include "engine/core/Easing.h"
 
 struct HomeButton::Style {
-    float width, left, barWidth, titleWidth;  // layout of the button, in dp
+    float width, left, barWidth, titleWidth;  // layout units
     const char* textWhenClaimable;
     ButtonType buttonTypeWhenClaimable;
-    float iconLeftWhenClaimable;  // position of the icon once a reward can be claimed
+    float iconLeftWhenClaimable;
 };
 const HomeButton::Style HomeButton::styles[] = {
     {11, 2, 8, 5, "升级！", ButtonType::Blue, 1.25f},

@@ -10,22 +10,23 @@ public:
     HomeButton(Object& object, TypeHomeButton type, const char* icon);
 
     void SetFull();  // shows that a reward can be claimed
-    // Shows the progress towards the next reward. `count` is a text to the right of the title.
+    // Shows the progress towards the next reward. `percent` is a fraction from 0 to 1. `count` is a
+    // text to the right of the title.
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
     void AddAnim(float percent, std::function<void()> callback);  // fills the bar up to `percent`
 
-    Rect& holder;  // the whole button
-    Rect& image;   // the button's icon
+    Rect& holder;
+    Rect& image;
 
 private:
     struct Style;
-    static const Style styles[];  // layout and colour of the buttons for level, wins and gifts
+    static const Style styles[];
     void SetButtonProgress(float percent);
 
     const UiKit& ui;
-    const Style& style;  // layout and colour of this button
+    const Style& style;
     Image& background;
-    UiButton& button;  // colours the button and shows when it is pressed
+    UiButton& button;
     Rect &titleRect, &progressHolder, &progress;
     Label& title;
     Label& counterLabel;  // such as the number of wins since the last chest

@@ -42,9 +42,9 @@ void HomeEntry::Start() {
     app.loop.Run(*this, Run());
 }
 
-// After a ranked duel, for example, the screen for ranked duels opens again. The loading screen
-// stays until that screen covers the home screen.
-static Task<> MainSceneToVC(App& app) {  // reopens the screen that started the last battle
+// Reopens the screen that started the last battle, such as the one for ranked duels. The loading
+// screen stays until that screen covers the home screen.
+static Task<> MainSceneToVC(App& app) {
     auto* battle = app.Find<BattleData>();
     // If two friends have fought each other with snowballs and are still a team, both return to the
     // screen where they can start the next fight. This includes a player who lost the connection

@@ -11,14 +11,14 @@
 // can close.
 class HomeEntry : public Component {
 public:
-    HomeEntry(Object& object, MainScene& mainScene);  // runs when players enter the home screen
+    HomeEntry(Object& object, MainScene& mainScene);
     void Start() override;
     void Update() override;
 
 private:
     Task<> Run();      // after loading: opens the reward, an offer or another screen
     void FirstMain();  // prepares reward and offers when the home screen opens
-    void Reward();     // shows the reward of the last battle
+    void Reward();
     void PostponePopups();
 
     MainScene& mainScene;

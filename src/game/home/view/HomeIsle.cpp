@@ -55,8 +55,8 @@ HomeIsle::HomeIsle(Object& object)
 
 void HomeIsle::AddClouds() {
     struct CloudPlacement {
-        glm::vec3 position;  // position of the cloud
-        float yaw, size;     // direction and size of the cloud
+        glm::vec3 position;
+        float yaw, size;
     };
     static constexpr CloudPlacement placements[] = {
         {{-5.2f, -1.6f, 5}, 10, 1.2f}, {{5.6f, -2.6f, 7}, -14, 1.5f}, {{-3.4f, -4.8f, 2}, 6, 0.9f},
@@ -153,7 +153,6 @@ void HomeIsle::MovePlayerFigure(float x, bool isAnimated) {
 void HomeIsle::FaceCamera(bool isAnimated) {
     app.loop.Stop(playerTurnTween);
     if (!isAnimated) return playerTransform.SetYaw(yawToCamera);
-    // Turns the figure in the shorter direction.
     const float yaw = playerTransform.Yaw();
     const float shortestTurn = std::remainder(yawToCamera - yaw, 360.0f);
     playerTurnTween =

@@ -29,7 +29,7 @@ public:
     void ShowCompanionSearchEffect(bool on);
     void PlayCompanionFoundEffect();
 
-    Stage& stage;  // draws the 3D scene with the isle
+    Stage& stage;
     Object& isle;  // the parent of everything that floats up and down with the isle
     PlayerPortrait& player;
     PlayerPortrait& companion;

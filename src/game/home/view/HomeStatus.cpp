@@ -11,14 +11,14 @@
 #include "game/ui/view/TextOutline.h"
 #include "game/ui/view/TouchArea.h"
 
-static void AlertStar(App& app) {  // explains star dust, a currency
+static void AlertStar(App& app) {
     auto& alert =
         ShowAlert(app, "星尘可开启星尘宝箱，\n赢得战斗可获得星尘。", "<sprite name=\"star\">星尘");
     alert.stringButton = "去开启";
     alert.OnClick = [&app] { app.Get<MainScene>().GoToStore().ScrollToStarChests(); };
 }
 
-static void AlertMoon(App& app) {  // opens the offers of moon dust, a currency
+static void AlertMoon(App& app) {
     if (app.Get<Data>().inReview) return void(ShowAlert(app, "月尘是澄屿的高级货币"));
     PlaySFX(app, "tap");
     OpenMoonDustOffers(app);

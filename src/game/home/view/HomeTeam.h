@@ -19,8 +19,8 @@ private:
 
     const UiKit& ui;
     InviteService& inviteService;
-    Rect& page;      // area of the home page
-    Rect& invite;    // button for inviting a friend
+    Rect& page;
+    Rect& invite;
     Rect& inviteOS;  // bubble that promises moon dust for inviting
     WeakRef<Notification> inviteBanner;
 };

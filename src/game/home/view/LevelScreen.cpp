@@ -28,7 +28,7 @@ public:
     // `lastUnlockedRowId` is the id of the last level that is shown as unlocked.
     LevelRow(Object& object, const int& lastUnlockedRowId);
     void UpdateContent(const MedalData& data) override;
-    void AnimateLevelUnlock();  // the animation of a row that becomes unlocked
+    void AnimateLevelUnlock();
 
 private:
     void AddUnlockFlash();
@@ -44,7 +44,7 @@ private:
     Rect &picture, &button, &lockIcon;
     Label &level, &title, &category;
     Image& levelCardImage;
-    MedalData row;  // the shown row of the level table
+    MedalData row;
     LevelUnlock unlock;
     Loop::TweenId fadeTween = 0;
 };
@@ -199,7 +199,7 @@ private:
     Task<> AnimateNewUnlocks(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void AddLineBetweenLevels();
-    void Locate();  // scrolls to the player's level
+    void Locate();
 
     int lastUnlockedRowId;
 };
@@ -240,7 +240,6 @@ void LevelList::Start() {
         app.loop.Run(*this, AnimateNewUnlocks(last));
 }
 
-// Adds the vertical line that connects the level numbers.
 void LevelList::AddLineBetweenLevels() {
     const UiKit& ui = app.Get<UiKit>();
     rectScroll.content.AddChild("line")

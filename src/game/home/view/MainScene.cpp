@@ -45,7 +45,7 @@ static void BuildPageAsColumn(Rect& page) {
 // The pages, and the functions that fill them. The isle is visible behind the home page, which has
 // no background.
 static constexpr struct {
-    const char* name;  // name of the tab
+    const char* name;
     void (*buildTabPage)(Rect& page);
 } tabs[MainScene::tabCount] = {
     {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildPageAsColumn<Me>},

@@ -26,7 +26,7 @@ public:
 
     HomeIsle& isle;
     Home* home = nullptr;
-    HomeStatus* status = nullptr;  // the bar above the pages
+    HomeStatus* status = nullptr;
 
 private:
     friend void HideMainScene(App& app, bool isSceneHidden);
@@ -34,11 +34,11 @@ private:
     void SetTabbar();   // creates the tabs
     void EasterEgg();   // opens a hidden alert after five taps on the profile tab
     void ReactToTeamChanges();
-    void UpdatePlayerFigure();  // updates the player's figure on the isle
-    void UpdateVisibility();    // hides the scene while a screen covers it
+    void UpdatePlayerFigure();
+    void UpdateVisibility();
 
     const UiKit& ui;
-    const Data& data;  // the signed-in player's data
+    const Data& data;
     Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
     Rect &background, &tabPagesRow, &tabbar;
     std::array<Rect*, tabCount> pages{};

@@ -99,8 +99,8 @@ namespace {
 
 struct PackOffer {
     Pack pack;
-    const char* chests;       // number of moon chests in the pack
-    const char* picture;      // name of the image that shows the pack
+    const char* chests;  // number of moon chests in the pack
+    const char* picture;
     const char* priceBefore;  // former price in yuan
     const char* valueText;    // tag that compares the value with the price, such as "450%"
 };

@@ -9,11 +9,11 @@ public:
 
 private:
     void AddOfferCell(PopupType type, int index);
-    void OnClick(PopupType type, Image& picture);  // opens the offer
+    void OnClick(PopupType type, Image& picture);
     std::string GetOfferPicture(PopupType type) const;
 
     const UiKit& ui;
-    const Data& data;  // the signed-in player's data
+    const Data& data;
     Rect& rect;
 };
 

@@ -12,8 +12,8 @@
 namespace {
 
 struct OnboardingTask {
-    const char *title, *icon, *reward;  // title, image name and reward of the task
-    int indexServer;                    // number of the task on the game server
+    const char *title, *icon, *reward;
+    int indexServer;  // number of the task on the game server
 };
 
 constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<sprite name=moon>100", 0},
@@ -27,15 +27,16 @@ public:
     void UpdateContent(const OnboardingTask& newTask) override;
 
 private:
-    void OnButton();      // starts the task
-    void Share();         // copies a link for inviting others
-    void Notification();  // explains how to allow notifications
-    Task<> Claim();       // claims the reward of the task
+    void OnButton();
+    void Share();
+    // explains how to allow notifications; the button of the explanation claims the reward
+    void Notification();
+    Task<> Claim();
 
-    const Data& data;  // the signed-in player's data
+    const Data& data;
     Label *title, *content, *buttonText;
-    Image* image;      // icon of the task
-    UiButton* button;  // starts the task
+    Image* image;
+    UiButton* button;
     OnboardingTask task{};
     bool canClaim = false, isClaiming = false;
 };
@@ -75,10 +76,11 @@ void OnboardingTaskRow::OnButton() {
     app.loop.Run(*this, Claim());
 }
 
-// Copies a link with which the player can invite others, and claims the reward two seconds later.
-// In the mini game, players choose the friend who gets the link during this time.
+// Copies the parameters of a link with which the player can invite others, and claims the reward
+// two seconds later. In the mini game, players choose the friend who gets the link during this
+// time.
 void OnboardingTaskRow::Share() {
-    static constexpr double shareSeconds = 2;  // delay before the reward for sharing is claimed
+    static constexpr double shareSeconds = 2;
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
     app.loop.Delay(*this, shareSeconds, [this] { app.loop.Run(*this, Claim()); });
 }

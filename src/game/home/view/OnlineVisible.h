@@ -12,9 +12,9 @@ public:
     void TrySetVisible(bool visible);  // lets friends see when the player is online, or not
 
 private:
-    void SetUI();  // shows whether others can see that the player is online
+    void SetUI();
     Task<> SendOnlineVisibility(bool visible);
 
     const std::shared_ptr<StructUser> me;
-    Image& image;  // icon that shows whether the player is visible
+    Image& image;
 };

@@ -9,7 +9,6 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/LoadingScreen.h"
 
-// Returns the name of the map with this number.
 static const char* GetMapName(int map) {
     static constexpr const char* names[] = {"梦呓之森", "苍白冰川", "龙眠神殿", "环形竞技场",
                                             "群星之境"};

@@ -21,7 +21,6 @@ static void HidePromotions(App& app) {
     if (Object* panel = canvas ? canvas->object.Child(panelName) : nullptr) panel->Destroy();
 }
 
-// Returns whether the gift is an item that the player already has at its maximum level.
 static bool HasItemAtMaxLevel(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
            HasMaxLevelItem(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
@@ -39,12 +38,12 @@ public:
 
 private:
     const UiKit& ui;
-    Rect& body;      // card that contains all parts of the row
-    Image& picture;  // icon of the gift or pack
+    Rect& body;
+    Image& picture;
     Label &title, &content;
-    Rect& button;  // claims the gift or buys the pack
+    Rect& button;
     Label& buttonText;
-    TagValue& tag;  // small round label that advertises the gift or pack
+    TagValue& tag;
     PromotionItem item;
 };
 

@@ -15,11 +15,11 @@ public:
 private:
     struct ParticleGroup {
         const char* imageName;
-        int count;           // number of particles
-        const Rect& target;  // where the particles fly to
+        int count;
+        const Rect& target;
         std::function<void()> onParticlesArrived;
     };
-    Task<> Show();  // lets the particles fly and updates the shown values
+    Task<> Show();
     void EmitParticles(const ParticleGroup& flight);
     void AddParticle(const ParticleGroup& flight, int index, int particles);
     void AnimateStarCounter();

@@ -70,7 +70,7 @@ public:
     const std::function<bool()> isOn;
 
 private:
-    Image& image;  // a switch that is on or off
+    Image& image;
 };
 
 }  // namespace

@@ -25,7 +25,7 @@ private:
     Rect& AddRow(const char* name, const char* text, Align align);
 
     const UiKit& ui;
-    Rect& content;         // scrollable area that contains the rows
+    Rect& content;
     Rect* card = nullptr;  // background of the current group of rows
     float nextRowTop = 1;  // where the next group starts, in layout units
     float rowCount = 0;    // rows of the current card

@@ -15,7 +15,7 @@ private:
     PlayerPortrait& AddPortrait(const char* name, const StructUser& user, float x, float yaw);
     void PlaceCamera();
 
-    Stage& stage;  // draws the 3D scene with the players
+    Stage& stage;
     RenderTarget renderTarget;
     PlayerPortrait* playerPortrait = nullptr;
     PlayerPortrait* companionPortrait = nullptr;
