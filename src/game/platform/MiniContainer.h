@@ -2,11 +2,11 @@
 #include "engine/core/Task.h"
 #include "engine/records/Record.h"
 
-// A purchase for which the player has to pay. The game server converts it to JSON text, in which
-// the names of the fields are the keys, and signs this text.
+// A purchase for which the player has to pay. The client converts it to JSON text, in which the
+// names of the fields are the keys, and passes this text to the container.
 struct SignData {
     std::string mode = "goods";  // kind of purchase; the game always sends "goods"
-    std::string offerId;         // part of the signed text, but always empty
+    std::string offerId;         // always empty
     std::int32_t buyQuantity = 1;
     std::int32_t env = 0;  // payment environment; the game always sends 0
     std::string currencyType = "CNY";
@@ -18,9 +18,11 @@ struct SignData {
 };
 
 struct MiniGamePayment {
-    std::string signData;   // the order: a SignData as JSON
-    std::string paySig;     // the game server's signature of the payment
-    std::string signature;  // signature of the player's session
+    std::string signData;  // the order: a SignData as JSON
+    // Signatures of the payment and of the player's session. So far, the game server sends random
+    // texts instead.
+    std::string paySig;
+    std::string signature;
 };
 
 // The app in which a mini game runs. It signs players in and handles payments itself. The game does

@@ -3,7 +3,9 @@
 
 // Interfaces to services of other companies on a phone. The functions of these base classes do
 // nothing, for machines without such services.
-class AnalyticsSdk {  // counts players and purchases, and reports crashes
+
+// Counts players and purchases, and reports crashes.
+class AnalyticsSdk {
 public:
     virtual ~AnalyticsSdk() = default;
     // Starts the analytics service. The game calls this once the player has accepted the privacy
@@ -76,7 +78,7 @@ public:
     void SubmitClientId();
 
     // The push service of the phone calls these functions through PushBinding.
-    void OnReceiveClientId(const std::string& id);  // the device's id for notifications
+    void OnReceiveClientId(const std::string& id);
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;
     void OnNotificationMessageClicked(const std::string& notification) const;

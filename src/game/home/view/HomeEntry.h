@@ -25,7 +25,7 @@ private:
     Data& data;
     bool isOfferPending = false;
     double popupsAllowedAt = std::numeric_limits<double>::infinity();  // earliest next pop-up
-    std::optional<int> lastShownStarDust;  // amount of star dust on the home screen
+    std::optional<int> lastShownStarDust;
     // Until this time, pop-ups wait for the reward of the last battle. 0: no reward is expected.
     double rewardWaitDeadline = 0;
 };

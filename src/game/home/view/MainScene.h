@@ -47,6 +47,6 @@ private:
     Tab selectedTab = HomeTab;
     int countTapMe = 0;  // successive taps on the profile tab
     bool isSceneHidden = false;
-    StructAvatar shownAvatar;  // the avatar that the figure on the isle has now
+    StructAvatar shownAvatar;
     bool hasNewEquipment = false;
 };

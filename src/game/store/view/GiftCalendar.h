@@ -77,7 +77,7 @@ private:
     const int extraGiftWeekday;
     Rect* list = nullptr;
     std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
-    std::array<GiftCell, 2> today;       // today's two gifts
+    std::array<GiftCell, 2> today;       // index: Gift
     Rect* buyButton = nullptr;
     Rect* value = nullptr;            // tag that advertises the card's price
     Label* statusLabel = nullptr;     // how long the card is valid

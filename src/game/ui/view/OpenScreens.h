@@ -19,8 +19,7 @@ void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 
-// Opens a dialog that sells packs of moon dust. Used when players want to buy something, but do not
-// have enough moon dust.
+// Opens a dialog that sells packs of moon dust.
 void OpenMoonDustOffers(App& app);
 
 void GoToMoonChests(App& app);

@@ -66,8 +66,9 @@ public:
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
     static Color HexToColor(std::string_view hex);
 
-    // Each scene has its own canvas. The latest canvas that still exists is the active one.
-    Rect* GetCanvas();  // parent of all screens, alerts and toasts; null between two scenes
+    // Returns the canvas of the active scene, which contains all screens and alerts. Null between
+    // two scenes.
+    Rect* GetCanvas();
     void SetCanvas(Rect& root) { canvases.push_back(root); }  // called when a scene starts
 
     // Turn a rectangle into a card, or into a button with a text. Both have a soft shadow.
