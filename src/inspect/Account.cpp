@@ -20,47 +20,47 @@ namespace {
 
 struct PrintedAttributes {
     std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // ids of the attributes
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;  // values of the attributes k1 to k6
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // their values
     RECORD(PrintedAttributes, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
 struct PrintedSuit {
-    bool active = false;           // whether the player has equipped the complete suit
-    std::int32_t equipId = 0;      // id of the suit's skill; the tables also call it `equipId`
-    std::int32_t level = 0;        // level of the suit
+    bool active = false;       // whether the player has equipped the complete suit
+    std::int32_t equipId = 0;  // id of the suit's skill; the tables also call it `equipId`
+    std::int32_t level = 0;
     float value1 = 0, value2 = 0;  // numbers in the description of the suit's skill
     RECORD(PrintedSuit, active, equipId, level, value1, value2)
 };
 
 struct PrintedItem {
-    std::int32_t id = 0;                   // id of the item among those of its type
-    std::int32_t typeItem = 0;             // type of the item, such as weapon or ring, as a number
-    std::string title;                     // name of the item
-    std::int32_t quality = 0;              // 1 plain, 2 rare, 3 epic, 4 legendary
-    std::int32_t level = 0;                // level of the item
-    std::int32_t count = 0;                // number of copies of the item; determines its level
-    std::string story;                     // description of the item
-    std::string imageUri;                  // name of the item's picture
-    std::vector<std::int32_t> attachGems;  // ids of the gems in the item
-    PrintedAttributes attrsWrapper;        // attributes that the item increases
+    std::int32_t id = 0;        // id of the item among those of its type
+    std::int32_t typeItem = 0;  // type of the item, such as weapon or ring, as a number
+    std::string title;
+    std::int32_t quality = 0;  // 1 plain, 2 rare, 3 epic, 4 legendary
+    std::int32_t level = 0;
+    std::int32_t count = 0;  // number of copies of the item; determines its level
+    std::string story;       // description of the item
+    std::string imageUri;
+    std::vector<std::int32_t> attachGems;
+    PrintedAttributes attrsWrapper;
     RECORD(PrintedItem, id, typeItem, title, quality, level, count, story, imageUri, attachGems,
            attrsWrapper)
 };
 
 struct PrintedLoadout {
-    std::string name;                    // name of the loadout: A to D
-    bool isInUse = false;                // whether the player has selected this loadout
-    std::vector<PrintedItem> equipLook;  // the equipped items
+    std::string name;  // name of the loadout: A to D
+    bool isInUse = false;
+    std::vector<PrintedItem> equipLook;
     PrintedSuit suitInfo;
-    Attribute::Values attribute;  // all attributes of the player with this loadout
+    Attribute::Values attribute;
     RECORD(PrintedLoadout, name, isInUse, equipLook, suitInfo, attribute)
 };
 
 struct PrintedAccount {
     std::int32_t userId = 0;
-    std::string name;         // name of the player
-    std::int32_t medal = 0;   // number of medals that the player has
-    std::int32_t level = 0;   // level of the player
+    std::string name;
+    std::int32_t medal = 0;
+    std::int32_t level = 0;
     std::int32_t span = 0;    // medals required from this level to the next
     std::int32_t gained = 0;  // medals that the player has got since reaching this level
     std::vector<PrintedLoadout> loadouts;

@@ -27,13 +27,13 @@ constexpr float unnoticedAttackFraction = 0.3f, wanderTimeFraction = 0.45f;
 constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
 
 struct EnemyStatistics {
-    std::string foe;  // name of the enemy
+    std::string foe;  // id of the enemy
     double hits = 0;  // how often this kind of enemy hits the players, per run
     RECORD(EnemyStatistics, foe, hits)
 };
 
 struct BossFightStatistics {
-    std::string boss;       // name of the boss
+    std::string boss;       // id of the boss
     std::int32_t runs = 0;  // number of runs in which the players reached this boss
     double won = 0;         // fraction of `runs` that the players won, 0 to 1
     Percentiles seconds;    // duration of the won fights against this boss
@@ -41,9 +41,9 @@ struct BossFightStatistics {
 };
 
 struct MapStatistics {
-    std::int32_t map = 0;            // number of the map
-    std::int32_t level = 0;          // level of the players
-    std::int32_t runs = 0;           // number of simulated runs
+    std::int32_t map = 0;
+    std::int32_t level = 0;
+    std::int32_t runs = 0;
     double won = 0;                  // fraction of the runs that the players won, 0 to 1
     Percentiles minutes;             // duration of won runs
     Percentiles lastSeconds;         // duration of the boss fights at the end of won runs
@@ -55,10 +55,10 @@ struct MapStatistics {
 
 struct RunResult {
     bool isWon = false;
-    double seconds = 0;  // duration of the run
+    double seconds = 0;  // including the time for decisions
     double bossFightSeconds = 0;
     std::int32_t lastRoom = 0;  // the last room that the players reached
-    std::string boss;           // name of the boss, if the players reached it
+    std::string boss;           // id of the boss; empty if the players did not reach it
     std::map<std::string, int> hitsByEnemy;
 };
 

@@ -12,7 +12,7 @@
 #include "inspect/MakePlayerOfLevel.h"
 
 struct BattleScript::ScriptCommand {
-    std::string_view name;  // first word of the command
+    std::string_view name;
     void (BattleScript::*runCommand)(CommandArguments& order);
 };
 

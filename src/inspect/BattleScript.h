@@ -27,7 +27,7 @@ private:
     static const ScriptCommand scriptCommands[];
 
     void PrepareBattle(CommandArguments& arguments);
-    void PrepareSnowballBattle(CommandArguments& arguments);  // players fight each other
+    void PrepareSnowballBattle(CommandArguments& arguments);
     void SetSimOptions(SimOptions newOptions);
     void LoadPlayerAccount(CommandArguments& arguments);
     void LoadAccountCopiedByBoss(CommandArguments& arguments);
@@ -36,7 +36,7 @@ private:
     void RunBattleUntil(const std::function<bool()>& isDone);
 
     const std::filesystem::path folder;  // contains the script; accounts are searched here first
-    std::optional<SimOptions> options;   // options of the next battle
+    std::optional<SimOptions> options;
 };
 
 std::string RunBattleScript(const std::vector<std::string>& arguments);

@@ -22,21 +22,22 @@ constexpr float duelistIgnoredFraction = 0.05f, duelistWanderFraction = 0.1f;
 
 struct DuelResult {
     bool isWon = false, hasTimedOut = false;
-    double seconds = 0;     // duration of the duel
+    double seconds = 0;
     double bossHealth = 0;  // the boss's health at the end: 0 to 1
     double minSeconds = 0;  // shortest duration in seconds that the game server accepts for a win
 };
 
 struct DuelStatistics {
-    std::int32_t level = 0;  // level of both players
-    std::int32_t duels = 0;  // number of simulated duels
+    std::int32_t level = 0;
+    std::int32_t duels = 0;
     bool treasures = false;  // whether both players have treasures
     double won = 0;          // fraction of the duels that the player won, 0 to 1
     double late = 0;         // fraction of the duels that timed out, 0 to 1
     Percentiles seconds;     // duration of won duels
     Percentiles bossHealth;  // health of the boss after lost duels, in percent
-    // Divided by the shortest duration that the game server accepts: it would reject wins below 1.
-    double nearest = 0;  // duration of the quickest win
+    // Duration of the quickest win, divided by the shortest duration that the game server accepts:
+    // it would reject wins below 1.
+    double nearest = 0;
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 

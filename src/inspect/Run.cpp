@@ -19,7 +19,7 @@ struct PrintedRoom {
 };
 
 struct PrintedRun {
-    std::vector<PrintedRoom> passes;  // the rooms of the run
+    std::vector<PrintedRoom> passes;
     RECORD(PrintedRun, passes)
 };
 
@@ -97,7 +97,7 @@ private:
     }
 
     const Tables& tables;
-    const int map;    // number of the map
+    const int map;
     const int level;  // level of the players; if 0, the enemies' health and attack are not printed
 };
 

@@ -9,7 +9,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/data/UserData.h"
 
-static const BattleContent& GetBattleContent() {  // tables, rooms, behaviour of fighters
+static const BattleContent& GetBattleContent() {
     static const Tables tables(ResourceFolder(), true);
     static const BattleContent content(tables, ResourceFolder());
     return content;

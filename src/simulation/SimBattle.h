@@ -32,9 +32,9 @@ struct SimOptions {
     std::vector<SimPlayer> players = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
     std::optional<SimPlayer> boss;  // account of the player who appears as the boss
     TeamPlayMode mode = TeamPlayMode::PVE;
-    std::int32_t seed = 987654321;  // seed of the battle's random numbers
-    int map = 0;                    // 0: depends on the seed
-    int enemyLevel = 0;             // 0: depends on the players
+    std::int32_t seed = 987654321;
+    int map = 0;               // 0: depends on the seed
+    int enemyLevel = 0;        // 0: depends on the players
     int story = 0;             // number of the story, a battle for a single player; 0: not a story
     bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still
     bool killsEnemies = true;  // enemies die soon after each room starts
@@ -44,9 +44,9 @@ struct SimPeer {
     SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options = {});
     void JoinBattle(ConnectionSettings connection);
 
-    Player* Me() const;  // this client's own fighter
+    Player* Me() const;
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
-    int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }  // current room
+    int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }
 
     App app;
     std::uint16_t port = 0;  // port of the latest connection
@@ -77,15 +77,15 @@ struct SimBattle {
     void SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted);
 
     // Waits until all messages have arrived. Then compares everything that the network synchronises
-    // for each client whose player is in the battle. Describes the first difference; empty if there
-    // is none.
-    std::string DescribeStateDifference();  // between the server and its clients
+    // between the server and each client whose player is in the battle. Describes the first
+    // difference; empty if there is none.
+    std::string DescribeStateDifference();
 
     BattlePeers GetPeers();  // the latest client of each player
 
     const SimOptions options;
     std::optional<SimNetwork> network;
-    Net::Address address = SimNetwork::MakeAddress(1);  // address of the server
+    Net::Address address = SimNetwork::MakeAddress(1);
     SimPeer server;
     std::deque<SimPeer> clients;
 

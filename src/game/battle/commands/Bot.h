@@ -29,7 +29,7 @@ public:
     // the NPC or chest to walk to; null when the player has arrived
     WeakRef<const Transform> walkTarget;
 
-    // These make the bot play worse.
+    // The next two make the bot play worse.
     float unnoticedAttackFraction = 0;  // fraction of the enemies' attacks
     float wanderTimeFraction = 0;       // for this part of the time it walks instead of attacking
     // after each hit it takes a step, which cancels the rest of the attack animation

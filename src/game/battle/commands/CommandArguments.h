@@ -11,8 +11,8 @@ class Character;
 // A fighter as commands name it: p1, p2, or e1, e2, ... in the order in which the enemies of the
 // room appeared.
 struct FighterName {
-    std::string text;  // such as "p1" or "e2"
-    NetId id = 0;      // network id of this fighter
+    std::string text;
+    NetId id = 0;
 };
 
 // Reads the arguments of a command and finds the peers and fighters that they name. All functions
@@ -28,18 +28,17 @@ public:
     std::int32_t ReadInteger(const char* expected);
     FighterName ReadFighterName();  // without a name it returns the client's own player
     FighterName ReadPlayerName();
-    bool
-    TryReadOffKeyword();  // removes the next argument only if it is "off"; returns whether it was
-    std::string ReadRemainingText();  // returns all remaining arguments as one text
+    // Removes the next argument only if it is "off". Returns whether it was.
+    bool TryReadOffKeyword();
+    std::string ReadRemainingText();
     bool IsAtEnd() const { return arguments.empty(); }
-    void ExpectNoMoreArguments() const;  // throws if any arguments are left
+    void ExpectNoMoreArguments() const;
 
     // The peers of the battle. The functions throw if that peer is not in this process.
     App& GetServer() const;  // the server or host
     App& GetClient(const FighterName& player) const;
     // the peer that controls the fighter's position: the player's client, or the server
     App& GetAuthoritativePeer(const FighterName& fighterName) const;
-    // the fighter as it exists on the server
     Character& GetServerFighter(const FighterName& fighterName) const;
     ::Player& GetClientPlayer(const FighterName& player) const;
     std::vector<Character*> FindFighterOnAllPeers(const FighterName& fighterName) const;

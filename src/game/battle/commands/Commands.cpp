@@ -163,7 +163,7 @@ static CommandResult EquipNextPlayerBoss(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult FreezeFighter(CommandArguments& arguments) {  // stops a fighter for tests
+static CommandResult FreezeFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighterName();
     const bool isFrozen = !arguments.TryReadOffKeyword();
     arguments.ExpectNoMoreArguments();
@@ -243,10 +243,10 @@ static AttackType ParseAttackType(const std::string& name) {
     throw std::runtime_error("there is no attack type " + name);
 }
 
-// As with real hits, a client reports the hit to the server: the client of the player who is hit
-// or, if an enemy is hit, that of the attacking player. The server accepts the report regardless of
-// distance and attack speed.
-static CommandResult ForceHit(CommandArguments& arguments) {  // lets one fighter hit another
+// Lets one fighter hit another. As with real hits, a client reports the hit to the server: the
+// client of the player who is hit or, if an enemy is hit, that of the attacking player. The server
+// accepts the report regardless of distance and attack speed.
+static CommandResult ForceHit(CommandArguments& arguments) {
     static constexpr double timeout = 5;
     const FighterName attackerName = arguments.ReadFighterName(),
                       defenderName = arguments.ReadFighterName();
@@ -353,8 +353,8 @@ static CommandResult PickTreasure(CommandArguments& arguments) {
     return {};
 }
 
-// In snowball fights, players pick up red envelopes. Each contains a special throw.
-static CommandResult GiveEnvelope(CommandArguments& arguments) {  // gives a special throw
+// Gives the player a special throw, as if they had picked up a red envelope.
+static CommandResult GiveEnvelope(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();
     Snowballer* snowballer =

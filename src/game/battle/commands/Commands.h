@@ -24,9 +24,9 @@ struct BattlePeers {
 };
 
 struct CommandResult {
-    std::string text;  // the text to print
-    // empty if the command is already finished
-    std::function<bool()> isDone;  // the next command waits until this returns true
+    std::string text;
+    // The next command waits until this returns true. Empty if the command is already finished.
+    std::function<bool()> isDone;
 };
 CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line);
 

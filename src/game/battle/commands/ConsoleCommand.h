@@ -6,9 +6,9 @@
 // A console command. Its function reads all arguments and calls ExpectNoMoreArguments() before it
 // changes anything.
 struct ConsoleCommand {
-    std::string_view name;       // name of the command
+    std::string_view name;
     std::string_view arguments;  // names of the arguments, for the help text
-    std::string_view help;       // explains what the command does
+    std::string_view help;
     CommandResult (*run)(CommandArguments& order);
     bool needsBattle = true;  // false: the command also works on the home screen
 };

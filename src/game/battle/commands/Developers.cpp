@@ -41,14 +41,13 @@ static std::string FormatAttributeTable(const char* title, const Character& figh
     return sheet;
 }
 
-static CommandResult GetAttributeEnemy(CommandArguments& arguments) {  // prints its attributes
+static CommandResult GetAttributeEnemy(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     const auto& enemies = arguments.GetAnyPeer().Get<Fighters>().listEnemy;
     if (enemies.empty() || !enemies.front()) return {};
     return {FormatAttributeTable("Enemy", *enemies.front()), {}};
 }
 
-// Prints the attributes of both players.
 static CommandResult GetAttributePlayer(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     std::string attributeText;
@@ -82,24 +81,24 @@ static CommandResult TreasureList(CommandArguments& arguments, const char* title
     return {list, {}};
 }
 
-static CommandResult TreasureListP1(CommandArguments& arguments) {  // prints player 1's treasures
+static CommandResult TreasureListP1(CommandArguments& arguments) {
     return TreasureList(arguments, "P1 遗物列表：", FindPlayer(arguments, &Fighters::P1));
 }
 
-static CommandResult TreasureListP2(CommandArguments& arguments) {  // prints player 2's treasures
+static CommandResult TreasureListP2(CommandArguments& arguments) {
     return TreasureList(arguments, "P2 遗物列表：", FindPlayer(arguments, &Fighters::P2));
 }
 
 static constexpr std::int32_t deadlyDamage = 10000;
 
-static CommandResult DiePlayer(CommandArguments& arguments) {  // kills player 1
+static CommandResult DiePlayer(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     if (Player* player = arguments.GetServer().Get<Fighters>().P1)
         player->TakeDamage(deadlyDamage, player->net.Id());
     return {};
 }
 
-static CommandResult DieEnemy(CommandArguments& arguments) {  // kills all enemies
+static CommandResult DieEnemy(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     const Fighters& fighters = arguments.GetServer().Get<Fighters>();
     const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
@@ -110,7 +109,7 @@ static CommandResult DieEnemy(CommandArguments& arguments) {  // kills all enemi
     return {};
 }
 
-static CommandResult HurtPlayerLocal(CommandArguments& arguments) {  // hurts player 1
+static CommandResult HurtPlayerLocal(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     Player* player = arguments.GetServer().Get<Fighters>().P1;
     if (!player) return {};
@@ -124,7 +123,7 @@ static CommandResult AddTreasure(CommandArguments& arguments) {
     return ExecuteCommand(arguments.peers, "treasure " + arguments.ReadRemainingText());
 }
 
-static CommandResult AddSpeed(CommandArguments& arguments) {  // makes a player walk faster
+static CommandResult AddSpeed(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();
     Bonuses& bonuses = arguments.GetServerFighter(playerName).bonuses;

@@ -29,35 +29,35 @@ struct BuffDump {
 };
 
 struct FighterDump {
-    std::string who;                    // name in console commands, such as "p1" or "e2"
-    std::int32_t id = 0;                // id of the user, or of the type of enemy
-    std::int32_t hp = 0, rage = 0;      // health and rage of the fighter
-    bool raging = false, dead = false;  // state of the fighter
-    bool shield = false;                // whether it is protected from hits now
-    double x = 0, z = 0;                // position in units
-    std::int32_t yaw = 0;               // degrees
-    std::optional<std::string> skill;   // enemies only: what the enemy is doing
+    std::string who;      // name in console commands, such as "p1" or "e2"
+    std::int32_t id = 0;  // id of the user, or of the type of enemy
+    std::int32_t hp = 0, rage = 0;
+    bool raging = false, dead = false;
+    bool shield = false;  // whether it is protected from hits now
+    double x = 0, z = 0;
+    std::int32_t yaw = 0;              // degrees
+    std::optional<std::string> skill;  // enemies only: what the enemy is doing
     Attribute::Values attribute;
     std::vector<BuffDump> buffs;
-    std::vector<std::int32_t> treasures;  // ids
-    std::vector<std::int32_t> offer;      // ids of the treasures that the player can pick now
-    std::int32_t coin = 0;                // number of coins
+    std::vector<std::int32_t> treasures;
+    std::vector<std::int32_t> offer;  // ids of the treasures that the player can pick now
+    std::int32_t coin = 0;
     std::vector<std::string> pets;
     RECORD(FighterDump, who, id, hp, rage, raging, dead, shield, x, z, yaw, skill, attribute, buffs,
            treasures, offer, coin, pets)
 };
 
 struct TrapDump {
-    std::string kind;     // type of the trap
-    double x = 0, z = 0;  // position in units
+    std::string kind;
+    double x = 0, z = 0;
     RECORD(TrapDump, kind, x, z)
 };
 
 struct BattleDump {
-    double time = 0;                    // seconds of the battle's clock
-    std::int32_t pass = 0;              // index of the room in the run
-    std::int32_t room = 0;              // id of the room in the tables
-    bool door = false;                  // whether the door is open
+    double time = 0;        // seconds of the battle's clock
+    std::int32_t pass = 0;  // index of the room in the run
+    std::int32_t room = 0;  // id of the room in the tables
+    bool door = false;
     std::optional<std::string> result;  // empty until the battle has ended
     std::vector<TrapDump> traps;
     std::vector<FighterDump> fighters;

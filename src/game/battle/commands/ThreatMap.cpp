@@ -85,8 +85,6 @@ glm::vec3 ThreatMap::SteerAroundPermanentThreats(glm::vec3 direction) const {
     return direction;
 }
 
-// Returns the direction in which the player has to escape. Returns zero as long as there is enough
-// time left, so that the player can attack as long as possible.
 glm::vec3 ThreatMap::FindEscapeDirection() const {
     static constexpr float maxDistance = 6, stepLength = 0.4f, anyTime = 100;
     static constexpr int directionCount = 12;

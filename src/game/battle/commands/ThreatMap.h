@@ -10,8 +10,8 @@ class ThreatMap {
 public:
     ThreatMap(const Player& me, float unnoticedAttackFraction);
 
-    // Returns the direction in which the player should escape now, or zero if that is not necessary
-    // yet.
+    // Returns the direction in which the player has to escape. Returns zero as long as there is
+    // enough time left, so that the player can attack as long as possible.
     glm::vec3 FindEscapeDirection() const;
     // Returns whether an attack hits a position within this time. `offset` is the position relative
     // to the player, in units.

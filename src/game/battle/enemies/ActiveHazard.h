@@ -11,7 +11,8 @@ class Player;
 // of its object; the object is destroyed when the hazard has ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
-    // `age`: seconds since it was cast; above 0 only for a client that reconnects.
+    // `age`: seconds since it was cast; above 0 if the message was late, or if the client
+    // reconnects.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
     float moveDistance;          // units
@@ -23,7 +24,7 @@ public:
     const std::uint32_t attackId;  // identifies the caster's attack that created it
     void Update() override;
 
-    float GetAge() const;  // seconds since it was cast
+    float GetAge() const;
     bool IsOver() const { return isOver; }
     // Returns whether this hazard is a projectile that has hit a player or an obstacle.
     bool HasProjectileHit() const { return hasProjectileHit; }
@@ -49,7 +50,7 @@ private:
     void ExpectHitReport(Player& player, const HitArea& area) const;
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
-    const double startedAt;           // time of the cast, in seconds
-    float nextHitTime;                // age of the hazard in seconds at its next hit
+    const double startedAt;
+    float nextHitTime;  // age of the hazard in seconds at its next hit
     bool isOver = false, hasProjectileHit = false;
 };

@@ -10,11 +10,11 @@
 class Character;
 class Enemy;
 
-// All states except WALKORIDLE end after a certain time.
-enum class SkillStates {  // what an enemy is doing
-    WALKORIDLE,           // walks towards its target, or is idle without one
-    WILLATTACK,           // prepares an attack (wind-up)
-    ATTACKING,            // performs the attack
+// What an enemy is doing. All states except WALKORIDLE end after a certain time.
+enum class SkillStates {
+    WALKORIDLE,  // walks towards its target, or is idle without one
+    WILLATTACK,  // prepares an attack (wind-up)
+    ATTACKING,
     RESTING,  // pauses between attacks; only the server has this state, clients see the enemy idle
     INTERRUPT,  // interrupted by a hit or petrified
 };
@@ -22,7 +22,7 @@ enum class SkillStates {  // what an enemy is doing
 struct ForcedMove {      // a dash, leap or teleport of an enemy
     float x = 0, z = 0;  // destination
     float after = 0;     // seconds from this network message to the start of the movement
-    float seconds = 0;   // duration of the movement
+    float seconds = 0;
     RECORD(ForcedMove, x, z, after, seconds)
 };
 
@@ -49,9 +49,10 @@ public:
     // "stone".
     std::string DescribeState() const;
 
-    std::vector<Skill> skills;  // copied from the state machine; equipment can increase their range
+    // Copied from the state machine. A PlayerBoss replaces their ranges with that of its weapon.
+    std::vector<Skill> skills;
 
-    SkillStates State() const { return state; }  // what the enemy is doing
+    SkillStates State() const { return state; }
     bool IsAttacking() const {  // true from the start of the wind-up to the end of the attack
         return state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     }
@@ -90,7 +91,7 @@ private:
     void StartAttackStrike();  // the part of the attack that can hit
     void UpdateAttackStrike();
     void SetState(SkillStates newState, double seconds);
-    void OnCombatStateEnds();  // called when the time of `state` is over
+    void OnCombatStateEnds();
     void ChooseNextSkill();
     void CompleteAttack();
     void InterruptAttack(double seconds);
@@ -106,7 +107,7 @@ private:
 
     std::string forcedSkillName;  // the next attack, if it was forced
 
-    SkillStates state{};  // what the enemy is doing
+    SkillStates state{};
     double stateEndsAt = 0;
     int currentSkillIndex = SkillSelector::restSkillIndex;
     double attackStartedAt = 0;
@@ -114,10 +115,10 @@ private:
     bool hasHitLocalPlayer = false;  // whether the current dash has hit this client's player
 
     glm::vec3 lastWalkProgressPosition{};  // where it last made progress while walking
-    double lastWalkProgressAt = 0;         // when it last made progress
+    double lastWalkProgressAt = 0;
 
     std::optional<ForcedMove> forcedMove;
-    glm::vec3 forcedMoveOrigin{};  // where the enemy was when the forced move began
+    glm::vec3 forcedMoveOrigin{};
     double forcedMoveStartsAt = 0;
     bool ignoresServerPosition = false;
 

@@ -22,6 +22,6 @@ PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,
 
 struct ClipEventContext {  // parameters of the functions that run clip events
     Enemy& enemy;
-    const Skill& skill;    // the enemy's current attack
-    Tokenizer& arguments;  // the event's arguments
+    const Skill& skill;  // the enemy's current attack
+    Tokenizer& arguments;
 };

@@ -16,8 +16,9 @@ public:
 private:
     Transform& transform;
     double homingStartedAt = 0;  // when the loot started to fly to the player; 0 before that
-    // The fraction increases later.
-    float initialHomingFraction;  // part of the remaining distance to the player, flown per frame
+    // Fraction of the remaining distance to the player that the loot flies per frame, at first. It
+    // increases later.
+    float initialHomingFraction;
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the

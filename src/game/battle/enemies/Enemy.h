@@ -30,8 +30,8 @@ public:
     AttackType GetAttackType() const;  // attack type of its current hits
 
     // The server uses the following values for certain kinds of enemies only.
-    bool isNextJumpLong = false;             // whether its next jump goes far
-    glm::vec3 spawnPosition{};               // where it appeared
+    bool isNextJumpLong = false;
+    glm::vec3 spawnPosition{};
     std::optional<Loop::TweenId> turnTween;  // set while it turns to look around
 
 protected:

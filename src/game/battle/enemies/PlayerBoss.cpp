@@ -22,7 +22,7 @@ using enum ProjectileId;
 
 struct BossAttackData {  // one attack by the boss that has a player's equipment
     AttackType type{};
-    std::string_view skill;     // name of the boss's skill
+    std::string_view skill;
     ProjectileId projectile{};  // only used if the boss has a staff
 };
 static constexpr BossAttackData bossAttacks[] = {

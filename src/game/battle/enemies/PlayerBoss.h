@@ -13,24 +13,25 @@ class Summons;
 class Treasures;
 struct StructUser;
 
-// Enemy 141. It is controlled like other enemies, and uses treasures and pets like a player. This
-// class contains the differences from other enemies.
-class PlayerBoss final : public NetComponent {  // a boss with the saved equipment of a real player
+// A boss (enemy 141) with the saved equipment of a real player. It is controlled like other
+// enemies, and uses treasures and pets like a player. This class contains the differences from
+// other enemies.
+class PlayerBoss final : public NetComponent {
 public:
     PlayerBoss(Object& object, Enemy& enemy);
     void OnSpawn() override;
 
     const StructUser& User() const { return *user; }  // the player whose equipment it has
-    AttackType GetAttackType() const;                 // type of its current attack
+    AttackType GetAttackType() const;
 
     // Called on the server by events of the animation clips.
     void Shoot();
     void TriggerTreasuresOnWeaponSwing();
 
-    Summons& summons;  // creates what its treasures summon
+    Summons& summons;
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyaMasks;  // masks that circle around it and bite
+    Hannyas& hannyaMasks;
 
 private:
     std::string_view ChooseSkill(int randomPercent);
@@ -42,6 +43,5 @@ private:
     ClientRpc<ProjectileLaunch> LaunchProjectileClientRpc{*this, &PlayerBoss::LaunchProjectile};
 
     Enemy& enemy;
-    // Saved data of the player whose equipment this boss has.
     const std::shared_ptr<const StructUser> user;
 };

@@ -19,7 +19,7 @@ static glm::vec3 FindReachablePoint(const Enemy& enemy, glm::vec3 from, glm::vec
     return enemy.fighters.level->navMesh.Raycast(from, to).value_or(to);
 }
 
-void Forward(const ClipEventContext& context) {  // moves the enemy one step forward
+void Forward(const ClipEventContext& context) {
     const Transform& body = context.enemy.transform;
     const glm::vec3 from = body.WorldPosition(),
                     to = FindReachablePoint(context.enemy, from, from + body.Forward());

@@ -2,15 +2,16 @@
 
 struct ClipEventContext;
 
-// Clip events that only one or two kinds of enemies use. All of them run on the server.
-void Forward(const ClipEventContext& context);     // the dragon steps forward
-void ExplodeBee(const ClipEventContext& context);  // the bee explodes and dies
+// Clip events that only a few kinds of enemies use. All of them run on the server.
+void Forward(const ClipEventContext& context);  // the dragon steps forward
+// The bee dies 0.4 seconds later. The events VFX and Damage are its explosion.
+void ExplodeBee(const ClipEventContext& context);
 // The fox summons a cub, if another enemy is still alive and there are not too many cubs yet.
 void SpawnFoxCub(const ClipEventContext& context);
 // arguments DEGREES SECONDS
 void TurnSnakeToLookAround(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
-// The PlayerBoss (a boss with a real player's equipment) shoots projectiles with its staff.
+// The PlayerBoss shoots projectiles with its staff.
 void ShootWithStaff(const ClipEventContext& context);
 // Called when the PlayerBoss swings its weapon, even if it hits nobody.
 void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context);

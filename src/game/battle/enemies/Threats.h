@@ -6,16 +6,16 @@ class Enemy;
 class ActiveHazard;
 class Summon;
 
-// Threats are marked on the ground for the players, and bots avoid them. An enemy's attack is a
-// threat from the first frame of its wind-up. A moving hazard, such as a projectile, is a threat to
-// the whole path ahead of it.
-struct Threat {  // an area that is about to be hit
+// An area that is about to be hit. Threats are marked on the ground for the players, and bots avoid
+// them. An enemy's attack is a threat from the first frame of its wind-up. A moving hazard, such as
+// a projectile, is a threat to the whole path ahead of it.
+struct Threat {
     HitArea area;
     AttackOrigin origin;  // `area` is relative to this position and direction
     float progress = 0;   // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
     float secondsUntilHit = 0;
-    std::uint32_t attackId = 0;    // the same for all areas of one attack
-    bool lastsWholeFight = false;  // lasts until the end of the fight
+    std::uint32_t attackId = 0;  // the same for all areas of one attack
+    bool lastsWholeFight = false;
 };
 
 std::uint32_t GetAttackId(const Enemy& enemy);

@@ -12,14 +12,14 @@
 
 using enum TreasureId::Id;  // so that the files of the families can use the ids without a prefix
 
-enum class OwnerFilter { All, Players, Boss };  // owners to whom an effect applies
+enum class OwnerFilter { All, Players, Boss };
 
 // Used instead of a treasure's id for effects that always run, whichever treasures the owner has.
 inline constexpr std::int32_t anyTreasure = 0;
 
-// The order applies across all families. Effects with the same order run by treasure id, the
-// lowest first.
-enum class TriggerOrder { First, Default, Late, Last };  // order of effects with the same trigger
+// The order of effects with the same trigger, across all families. Effects with the same order run
+// by treasure id, the lowest first.
+enum class TriggerOrder { First, Default, Late, Last };
 
 // An effect of a treasure: a function that runs at a certain trigger, or a permanent bonus. A
 // family of treasures is a file in the folder `families`, with a table of effects:
@@ -45,7 +45,7 @@ struct TreasureEffect {
     constexpr TreasureEffect(std::int32_t id, const Bonus& bonus, const Bonus& bossBonus)
         : id(id), bonus(bonus), bossBonus(bossBonus) {}
 
-    std::int32_t id;  // id of the treasure
+    std::int32_t id;
     TreasureTrigger trigger = TreasureTrigger::TreasureGained;
     Handler handler = nullptr;  // applies the effect; null if the treasure only gives a bonus
     OwnerFilter ownerFilter = OwnerFilter::All;
@@ -54,10 +54,10 @@ struct TreasureEffect {
     Bonus bossBonus{};  // if the treasure's owner is the PlayerBoss
 };
 
-// Summons find their script by name.
-struct NamedSummonScript {  // what a summon does, such as an egg or a wave
-    std::string_view name;  // name of the summon
-    SummonScript script;    // moves the summon and hits with it
+// What a summon does, such as an egg or a wave. Summons find their script by name.
+struct NamedSummonScript {
+    std::string_view name;
+    SummonScript script;
 };
 
 // Some treasures add attacks with an attack type of their own. This is the damage of such an
@@ -68,10 +68,10 @@ struct DamageMultiplier {
     float (*getDamageMultiplier)(const Treasures& treasures);
 };
 
-struct TreasureFamily {                    // treasures that belong together, with their effects
-    std::span<const TreasureEffect> rows;  // effects of the treasures
-    std::span<const NamedSummonScript> summons = {};     // what the treasures can summon
-    std::span<const DamageMultiplier> multipliers = {};  // damage of additional attacks
+struct TreasureFamily {
+    std::span<const TreasureEffect> rows;
+    std::span<const NamedSummonScript> summons = {};
+    std::span<const DamageMultiplier> multipliers = {};
 };
 // The build generates this list from the files in the folder `families`.
 extern const std::span<const TreasureFamily* const> families;

@@ -42,7 +42,7 @@ private:
     // the same sound at almost the same time, they skip it.
     std::string lastSharedSound;
     double lastSharedSoundAt = 0;
-    WeakRef<Slash> slash;  // visual trail of its weapon
+    WeakRef<Slash> slash;
     glm::vec3 slashColour;
     // How often this enemy has played a sound from each list. The sounds of a list are played in
     // turn.

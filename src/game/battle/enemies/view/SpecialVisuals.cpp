@@ -25,7 +25,7 @@ public:
 
 private:
     const Enemy& giant;
-    Gaze& gaze;  // turns the giant's head
+    Gaze& gaze;
 };
 
 // Shows the throwing star beside the bull, except while the bull has thrown it.
@@ -54,7 +54,7 @@ private:
     const Enemy& bull;
     Transform& transform;
     WeakRef<ActiveHazard> thrownStar;  // the star while it flies as a projectile
-    float yaw = 0;                     // rotation of the star in degrees
+    float yaw = 0;                     // degrees
 };
 
 // Shows the little dragon with a frown while it spits fire, and with its normal face as soon as the

@@ -5,16 +5,16 @@
 class Fighters;
 class Player;
 
-struct BattleMessage {  // a chat message between the two players
+struct BattleMessage {
     bool isOwnMessage;
-    std::string text;   // text of the chat message
+    std::string text;
     std::int64_t time;  // milliseconds since 1970
 };
 
 // The button that opens the chat with the companion during a battle. It stores the latest messages.
 class BattleChat final : public Component {
 public:
-    explicit BattleChat(Object& object);  // button that opens the chat with the companion
+    explicit BattleChat(Object& object);
     void Update() override;
 
 private:
@@ -25,8 +25,9 @@ private:
     std::vector<BattleMessage> messages;
 };
 
-// Shows the latest messages and a text field. Closes after a message has been sent.
-class MessageBattle final : public Component {  // the chat panel of a battle
+// The chat panel of a battle, with the latest messages and a text field. Closes after a message has
+// been sent.
+class MessageBattle final : public Component {
 public:
     MessageBattle(Object& object, const std::vector<BattleMessage>& messages);
     void Start() override;

@@ -9,28 +9,28 @@ struct StructUser;
 // buttons to communicate with the companion, and an arrow to targets that are off-screen.
 class BattleStatus final : public Component {
 public:
-    explicit BattleStatus(Object& object);  // counters and buttons at the top of the screen
+    explicit BattleStatus(Object& object);
     void Start() override;
     void Update() override;
 
-    void SetToastBattle(const BattleToast& toast);  // text at the top of the screen
+    void SetToastBattle(const BattleToast& toast);
 
 private:
     struct HudCounter {  // a number with an icon at the top of the screen
         Rect& icon;
-        Rect& number;  // the area in which `text` shows the number
+        Rect& number;
         Label& text;
     };
     struct CounterValues {
-        int treasures = 0, coinCount = 0;  // the numbers that the counters show
-        bool hasCoins = false;             // false in rooms with a boss, where the coins are hidden
+        int treasures = 0, coinCount = 0;
+        bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
         bool operator==(const CounterValues&) const = default;
     };
-    HudCounter AddCounter(const char* name, const char* imageName);  // treasures or coins
+    HudCounter AddCounter(const char* name, const char* imageName);
     void SetCounter(HudCounter& counter, int count, float& rightEdge);
-    void UpdateNumber(const CounterValues& values);  // shows the numbers of treasures and coins
-    void SetEquipScore(int score);                   // shows the boss's equipment score
-    void AddSocialButtons();                         // buttons for emojis, toys and chat
+    void UpdateNumber(const CounterValues& values);
+    void SetEquipScore(int score);  // shows the boss's equipment score
+    void AddSocialButtons();
     void PlaceSocialButtons();
     void OnCoinDream();  // explains the coins when they are tapped
     void OnTreasure();   // lists the player's treasures
@@ -40,14 +40,14 @@ private:
     UiKit& ui;
     BattleScene& scene;
     Rect& rect;
-    Rect& toastBattle;  // box with a text at the top of the screen
+    Rect& toastBattle;
     Image& toastImage;
     Label& toastText;
-    HudCounter treasure;   // shows the number of treasures
-    HudCounter coinDream;  // shows the number of coins
-    Rect& socialButtons;   // contains the buttons for emojis, toys and chat
+    HudCounter treasure;
+    HudCounter coinDream;
+    Rect& socialButtons;
     std::optional<bool> areSocialButtonsBelowBossBar;
     std::optional<CounterValues> shownCounterValues;
-    const StructUser* bossWithShownScore = nullptr;  // the boss whose equipment score is shown
+    const StructUser* bossWithShownScore = nullptr;
     TouchLayer layer{app};
 };

@@ -6,7 +6,7 @@
 // also acts out the first four.
 class EmojiBattle final : public Component {
 public:
-    explicit EmojiBattle(Object& object);  // panel of emojis to send to the companion
+    explicit EmojiBattle(Object& object);
 
 private:
     void SendEmoji(int emoji);

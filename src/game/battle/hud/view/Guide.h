@@ -20,7 +20,7 @@ class Guide final : public Component {
 public:
     static bool IsGuideEnabled(const App& app);  // false in battles that show hints of their own
 
-    explicit Guide(Object& object);  // arrow to the place where the player should go
+    explicit Guide(Object& object);
     void Update() override;
 
 private:
@@ -32,7 +32,7 @@ private:
     UiKit& ui;
     const Fighters& fighters;
     Rect& rect;
-    Image& arrow;                  // moves within `rect`
-    bool isGuideShow = false;      // whether the arrow is visible
-    Loop::TweenId tweenGuide = 0;  // fades the arrow
+    Image& arrow;  // moves within `rect`
+    bool isGuideShow = false;
+    Loop::TweenId tweenGuide = 0;
 };

@@ -7,7 +7,7 @@
 // S and D work as well.
 class Joystick final : public Component {
 public:
-    explicit Joystick(Object& object);  // moves the player; needs a screen-sized rectangle
+    explicit Joystick(Object& object);  // needs a screen-sized rectangle
     void Update() override;
 
     Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input
@@ -25,12 +25,12 @@ private:
     UiKit& ui;
     const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
     const float joystickPressedRadius;
-    Rect& ring;             // the joystick on the screen
+    Rect& ring;
     Rect& direction;        // arrow that shows where the player walks
     RingMesh& touchShade;   // edge of `touchCircle`
     RingMesh& touchCircle;  // grows while the joystick is touched
     std::optional<int> activePointerId;
     glm::vec3 targetPosition{0};  // from the centre of the ring to the finger, in x and z
     std::array<bool, 4> pressedArrowKeys{};  // up, left, down, right
-    Loop::TweenId tween = 0;                 // animates the ring's size
+    Loop::TweenId tween = 0;
 };

@@ -20,8 +20,8 @@ namespace {
 
 struct Toy {  // a toy instrument that can be played in battles
     ToyType type;
-    std::int32_t itemId;           // id of the item that a player must own to play this toy
-    const char *name, *imageName;  // names of the toy and its image
+    std::int32_t itemId;  // id of the item that a player must own to play this toy
+    const char *name, *imageName;
 };
 constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
                         {ToyType::DUCK, 5, "小鸭哨笛", "toyDuck"}};
@@ -39,8 +39,8 @@ std::vector<ToyType> GetOwnedToyInstruments(const App& app) {
     return owned;
 }
 
-// Called with the toy instrument that the player has chosen, or with the only one that they own.
-static void OnOneToy(App& app, ToyType type) {  // puts the toy down and opens its keyboard
+// Puts the chosen toy down and opens its keyboard.
+static void OnOneToy(App& app, ToyType type) {
     PlaySFX(app, "tap");
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;

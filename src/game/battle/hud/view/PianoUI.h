@@ -5,10 +5,8 @@
 
 class Player;
 
-// `GetOwnedToyInstruments` returns the toys that the signed-in player owns.
-// `ChooseAndPlayToyInstrument` opens the keyboard for one of them, after a selection if there are
-// several.
 std::vector<ToyType> GetOwnedToyInstruments(const App& app);
+// Opens the keyboard for one of these toys, after a selection if there are several.
 void ChooseAndPlayToyInstrument(App& app);
 
 // A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
@@ -30,10 +28,10 @@ private:
 
     UiKit& ui;
     const WeakRef<Player> player;
-    Rect& holder;  // contains the keyboard
+    Rect& holder;
     TouchLayer layer{app};
-    float uprightKeyboardY = 0;      // y position when the keyboard is not turned
-    bool isVertical = false;         // whether the keyboard is turned by 90 degrees
-    std::size_t tuneKeysPlayed = 0;  // number of keys compared with the secret tune
-    bool matchesSecretTune = true;   // whether all keys so far belong to the secret tune
+    float uprightKeyboardY = 0;  // y position when the keyboard is not turned
+    bool isVertical = false;     // whether the keyboard is turned by 90 degrees
+    std::size_t tuneKeysPlayed = 0;
+    bool matchesSecretTune = true;
 };

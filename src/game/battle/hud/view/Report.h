@@ -7,5 +7,5 @@ enum class ReportReason { Harassment, Idling };
 
 // Reports the companion to the game server, with their chat messages from this battle.
 void SendReport(App& app, ReportReason reason);
-// The message is needed if the player reports the companion later.
-void AddDialogue(App& app, std::string content);  // stores a chat message of the companion
+// Stores a chat message of the companion, in case the player reports the companion later.
+void AddDialogue(App& app, std::string content);

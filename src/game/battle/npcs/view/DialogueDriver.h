@@ -12,12 +12,12 @@ class Player;
 // shows the lines and the options to choose from. It ends when the player walks away.
 class DialogueDriver final : public Component {
 public:
-    explicit DialogueDriver(Object& object);  // shows the dialogues with NPCs
+    explicit DialogueDriver(Object& object);
     void Start() override;
     void Update() override;
     void LateUpdate() override;
 
-    void Next();  // shows the next line
+    void Next();
     // Test helper: switches the NPCs of the room that have several dialogues to their next one.
     // Returns false if the room has no such NPC.
     bool SwitchNPCsToNextDialogue();
@@ -38,14 +38,14 @@ private:
     NearbyNPC FindNearbyNPC(const Player& me) const;
     void StartDialogue(const NearbyNPC& newNPC);
     std::string GetStartDialogueNode(const NearbyNPC& nearbyNPC) const;
-    void Stop();                          // ends the dialogue
+    void Stop();
     void LookAtPlayer(const Player& me);  // turns the NPC's head or body to the player
     void TurnNPC(float angle);
 
     void RunDialogueCommand(const std::vector<std::string>& command);
     void PlayWithAnimal(Player& me, EmoteType emote, const char* refusalText);
-    void ShowScriptAlert(const std::vector<std::string>& command);  // a popup of the dialogue file
-    void ShowGift(std::int32_t treasureId);  // shows a treasure that an NPC has given
+    void ShowScriptAlert(const std::vector<std::string>& command);
+    void ShowGift(std::int32_t treasureId);
 
     void ShowCurrentLine();
     float GetBubbleHeight(const NPCData& npcData) const;  // layout units above the feet
@@ -59,5 +59,5 @@ private:
     std::vector<int> listParagraph;          // for each NPC: next part of the story's dialogue
     WeakRef<const Player> subscribedPlayer;  // the player whose new treasures are shown as gifts
     Rect& dialogueBubble;
-    WeakRef<Rect> bubbleContent;  // text and options in the speech bubble
+    WeakRef<Rect> bubbleContent;
 };

@@ -8,11 +8,10 @@ class ChestView final : public Component {
 public:
     explicit ChestView(Object& chest);
 
-    void Open();   // opens the lid and shows the contents
-    void Close();  // closes the lid; called when the panel is closed
+    void Open();
+    void Close();  // called when the panel is closed
 
-    // whether it contains a photo of the companion; always false without a companion
-    bool IsPhotoInChest() const;  // whether it contains a photo of the companion
+    bool IsPhotoInChest() const;  // always false without a companion
     void MarkPhotoAsCollected() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 

@@ -13,7 +13,7 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/TextOutline.h"
 
-static Goods* GetMyGoods(const App& app) {  // offers of chests and merchants
+static Goods* GetMyGoods(const App& app) {
     Player* me = app.Get<Fighters>().Me();
     return me ? &me->goods : nullptr;
 }

@@ -15,8 +15,8 @@ public:
 
 private:
     struct ShopItem {
-        std::int32_t id;  // id of the treasure that is for sale
-        Rect& card;       // shows the treasure and its price
+        std::int32_t id;
+        Rect& card;
         Image& priceBackground;
         Label& priceLabel;
     };
@@ -37,11 +37,11 @@ public:
 
 private:
     void AddTreasure(std::int32_t id);
-    void AddPhotoCard();  // shows a photo of the companion
+    void AddPhotoCard();
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;
-    std::int32_t treasureId = 0;  // id of the treasure in the chest
+    std::int32_t treasureId = 0;
     Rect* treasureCard = nullptr;
 };
 
@@ -49,7 +49,7 @@ private:
 // choose one.
 class ChestPanelSeasonRank final : public Component {
 public:
-    ChestPanelSeasonRank(Object& object, ChestView& chest);  // chest in a ranked or guild fight
+    ChestPanelSeasonRank(Object& object, ChestView& chest);
     void Update() override;
     void OnDestroy() override;
 

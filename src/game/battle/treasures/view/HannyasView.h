@@ -14,7 +14,7 @@ public:
 
 private:
     const WeakRef<Character> owner;
-    Hannyas& hannyaMasks;  // circle around the owner and bite enemies
+    Hannyas& hannyaMasks;
     std::vector<ModelRenderer*> masks;
     float size = 0;  // current size of the masks, which grow when they appear
 };

@@ -6,12 +6,12 @@ class Rect;
 struct TreasureMeta;
 
 // The contents of a treasure's card. The text has at most two lines.
-struct TreasureCardContent {  // texts and image on a treasure's card
+struct TreasureCardContent {
     std::string imageName;
-    int quality = 0;      // tier of the treasure; decides the colour
-    std::string tag;      // tier of the treasure, as text
-    std::string title;    // name of the treasure
-    std::string content;  // what the treasure does
+    int quality = 0;  // tier of the treasure; decides the colour
+    std::string tag;  // tier of the treasure, as text
+    std::string title;
+    std::string content;
 };
 TreasureCardContent GetCardContent(const TreasureMeta& treasure);
 // the card must have a size of 39 x 10 layout units

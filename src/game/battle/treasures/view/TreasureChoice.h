@@ -5,7 +5,7 @@
 // closes when the player has picked one, and opens again if the server refuses the choice.
 class TreasureChoice final : public Component {
 public:
-    explicit TreasureChoice(Object& object) : Component(object) {}  // panel with three treasures
+    explicit TreasureChoice(Object& object) : Component(object) {}
     void Update() override;
 
 private:

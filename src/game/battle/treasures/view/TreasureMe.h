@@ -13,16 +13,17 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
 };
 
-// The list contains the treasures that the player has found in this run, or those of one family.
+// A dialog with a list of treasures: those that the player has found in this run, or those of one
+// family.
 //
 //     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
-class TreasureMe final : public Dialog {  // a dialog with a list of treasures
+class TreasureMe final : public Dialog {
 public:
     TreasureMe(Object& object, std::string dialogTitle, const std::vector<std::int32_t>& ids);
     void Start() override;
 
 private:
     const std::string dialogTitle;
-    const float height;      // layout units; longer lists scroll
-    OwnedTreasureList& tvc;  // the scrollable list
+    const float height;  // layout units; longer lists scroll
+    OwnedTreasureList& tvc;
 };

@@ -19,9 +19,9 @@ private:
     struct TreasureVisuals {
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
-        // Set if the companion has the fishman treasure. The circle stays even if the fighter wears
-        // another costume.
-        bool hasCircleEffect = false;  // a circle on the ground around this fighter
+        // Whether a circle is on the ground around this fighter: if the companion has the fishman
+        // treasure. It stays even if the fighter wears another costume.
+        bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false;
         bool hasMasks = false;  // masks that circle around the fighter and bite enemies
         bool hasHalo = false, hasWings = false, hasShieldBubble = false;
@@ -43,7 +43,7 @@ private:
     DressedFigure& dressedFigure;
     TreasureVisuals treasureVisuals;
     std::vector<double> petsAddedAt;
-    WeakRef<RunningEffect> circle;  // circle around the fighter's feet
+    WeakRef<RunningEffect> circle;
     WeakRef<RunningEffect> shieldBubbleEffect;
     WeakRef<RunningEffect> sparkleEffect;  // on a ripe banana pet
     WeakRef<Transform> wings;
