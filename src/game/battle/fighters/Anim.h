@@ -19,26 +19,28 @@ public:
     bool IsWalking() const { return Get("isWalking") != 0; }
     void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }
     float SpeedMultiplier() const { return Get("multiSpeed"); }  // speed of the walking animation
-    void Speed(float speed);                   // playback speed of all animations; 0 pauses them
-    void Hurt();                               // plays the reaction to a hit
+    void Speed(float speed);  // playback speed of all animations; 0 pauses them
+    void Hurt();
     void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
     void Death(bool isDead);                   // starts or ends the death animation of an enemy
-    void Mount(int type) { Set("mount", static_cast<float>(type)); }  // selects riding animations
-    // The clip of such an attack still sends events, which must be ignored.
-    bool IsInterruptedTransition() const;  // whether an interrupted attack animation is fading out
+    void Mount(int type) { Set("mount", static_cast<float>(type)); }
+    // Returns whether an interrupted attack animation is fading out. Its clip still sends events,
+    // which must be ignored.
+    bool IsInterruptedTransition() const;
 
     // For players and the player boss, which attacks like a player:
     void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
-    void AttackType(::AttackType type);  // sets the type of the next attack
+    void AttackType(::AttackType type);
     // Emitted before an attack; views then show the weapons for its type.
     Event<::AttackType> weaponDrawn;
     // Emitted after the attacks; views then show the weapons on the back again.
     Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
-    void AttackSpeed(float factor) { Set("speedAttack", factor); }  // speed of attack animations
-    // Some treasures change how the player looks and walks; `style` is the id of such a treasure.
-    void Shape(int style);  // selects the walking animation
+    void AttackSpeed(float factor) { Set("speedAttack", factor); }
+    // Selects the walking animation. Some treasures change how the player looks and walks; `style`
+    // is the id of such a treasure.
+    void Shape(int style);
     // Selects the emote that Play() shows.
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true restarts the emote
@@ -48,13 +50,13 @@ public:
 
     // For enemies: start or end the animation of a skill's wind-up, and of the strike that follows.
     // `skill` is a name such as "Dash". `indexAnim` selects one of its variants; 0 if it has none.
-    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);  // wind-up on or off
-    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);  // strike on or off
+    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);
+    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);
     // True during the wind-up and the strike of any skill.
     void SetAttacking(bool isOn) { Set("attacking", isOn); }
-    // These functions change the playback speed of an animation.
-    void AttackEnemyPreMultiplier(float preAttackTime);  // makes the wind-up take this many seconds
-    void AttackEnemyIngMultiplier(float attackTime);     // makes the strike take this many seconds
+    // Make the wind-up or the strike take this many seconds at an attack speed of 1.
+    void AttackEnemyPreMultiplier(float preAttackTime);
+    void AttackEnemyIngMultiplier(float attackTime);
 
 private:
     void Set(std::string_view parameter, float value);

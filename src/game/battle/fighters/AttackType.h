@@ -13,9 +13,10 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 
 // Properties that all hits of an attack type share.
 struct AttackTraits {
-    // Hits by summons and pets give the fighter no rage, because they attack by themselves.
+    // Hits by summons and pets give the attacker no rage, because they attack by themselves.
     bool isSummonAttack = false, isPetAttack = false;
-    bool isUnblockable = false;  // ignores invincibility, shields and protective treasures
+    // Ignores invincibility, shields and the trigger BeforeDamageTaken, but not BeforeHitTaken.
+    bool isUnblockable = false;
     bool ignoresDefence = false;
     bool isMeleeAttack = false, isStaffAttack = false;
     bool isNormalAttack = false, isCritical = false;

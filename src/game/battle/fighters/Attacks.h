@@ -38,8 +38,8 @@ private:
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
-    // Called after the type was chosen, such as normal or critical.
-    void FinalAttack(NetId target, AttackType type);  // starts an attack
+    // Starts an attack, after its type was chosen, such as normal or critical.
+    void FinalAttack(NetId target, AttackType type);
     void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);

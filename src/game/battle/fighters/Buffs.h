@@ -23,7 +23,7 @@ public:
     // rot depends on the caster's suit. Nothing is added after the fight.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
-    void Clear();  // removes all buffs
+    void Clear();
 
     // Saved when a player leaves and restored when they rejoin.
     struct SavedBuffState {
@@ -54,8 +54,7 @@ private:
 
     Character& character;
     BuffNetworkData buffList;
-    // Times of the next burn, the next decrease of the poison and the end of petrification.
     double nextBurnAt = 0, nextPoisonDecreaseAt = 0, petrificationEndsAt = 0;
-    double petrificationImmuneUntil = 0;  // time until which the fighter cannot be petrified again
+    double petrificationImmuneUntil = 0;
     bool isPetrified = false, shouldReportStoneImmunity = false;
 };

@@ -113,8 +113,6 @@ void Character::ServerDamage(Character& defender, AttackType type) {
     if (session.IsServer() && CanHitDefender(hit)) ApplyHit(hit, 0);
 }
 
-// Applies a hit by a pet or summon, which is simulated on all peers. The clients of players decide
-// about hits on them, the server about hits on enemies.
 void Character::DealSummonDamage(Character& defender, AttackType type,
                                  const std::vector<PlacedHitArea>& areas) {
     if (!IsPlayer()) type = ConvertPlayerToBossAttackType(type);

@@ -42,16 +42,17 @@ public:
     // Returns the user whose equipment the fighter wears; null for most enemies.
     virtual const StructUser* GetEquipmentOwner() const { return nullptr; }
 
-    // Call this on each peer that sees an attack of this fighter hit. Only one client decides about
-    // the hit: the defender's, if the defender is a player, otherwise the attacker's. It shows the
-    // hit at once and reports it to the server; other clients do nothing. A dedicated server notes
-    // that it expects the report. `areas`: the defender must be in all of these areas; if empty,
-    // the hit does not depend on the position.
-    void ClientDamage(Character& defender, AttackType type,  // applies a hit that a client sees
+    // Applies a hit. Call this on each peer that sees an attack of this fighter hit. Only one
+    // client decides about the hit: the defender's, if the defender is a player, otherwise the
+    // attacker's. It shows the hit at once and reports it to the server; other clients do nothing.
+    // A dedicated server notes that it expects the report. `areas`: the defender must be in all of
+    // these areas; if empty, the hit does not depend on the position.
+    void ClientDamage(Character& defender, AttackType type,
                       const std::vector<PlacedHitArea>& areas = {});
     void ServerDamage(Character& defender, AttackType type);  // a hit that needs no client's report
     // Applies a hit by something that is simulated on all peers, such as a pet. Call this on each
-    // peer; the damage is applied only once.
+    // peer; the damage is applied only once. Clients decide about hits on their own player, the
+    // server about hits on enemies.
     void DealSummonDamage(Character& defender, AttackType type,
                           const std::vector<PlacedHitArea>& areas = {});
 
@@ -76,7 +77,6 @@ public:
     // the position.
     void ApplyKnockback(glm::vec3 to, double seconds);
 
-    // Turns the fighter towards a point, within the given number of seconds.
     void LookAt(glm::vec3 point, double seconds);
     void Walk(bool isWalking);
     virtual void StopFighter() { Walk(false); }

@@ -21,16 +21,16 @@ public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // Called on the player's own client. Returns false if the gesture is not possible now. Gestures
-    // with toys are only checked: if the result is true, ToyNet starts them.
-    bool CheckClient(EmoteType gesture);  // starts a gesture if possible
+    // Starts a gesture. Called on the player's own client. Returns false if the gesture is not
+    // possible now. Gestures with toys are only checked: if the result is true, ToyNet starts them.
+    bool CheckClient(EmoteType gesture);
 
     // Only for clients. These functions show the change on this client, and do not notify others.
-    void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);  // starts a gesture
-    void StopClient();                                                // ends the current gesture
+    void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);
+    void StopClient();
     void CancelAsEasyCancel();  // ends the gesture if the player is already allowed to move again
 
-    Property<EmoteType> type{EmoteType::NONE};  // the current gesture
+    Property<EmoteType> type{EmoteType::NONE};
 
 private:
     bool CanMakeGestures() const;

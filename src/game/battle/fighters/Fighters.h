@@ -19,11 +19,10 @@ class Fighters final : public Component {
 public:
     explicit Fighters(Object& object);
 
-    BattleData& data;     // the players, the map and the current state of the battle
-    NetRandom netRandom;  // random numbers that are the same on all peers
-    const Role role;      // role of this peer; does not change during a battle
+    BattleData& data;
+    NetRandom netRandom;
+    const Role role;
 
-    // Players are added when they spawn.
     void AddPlayer(Player& player);
     void RemovePlayer(Player& player);
     Player* Me() const;  // this client's player; null on a dedicated server and while disconnected
@@ -37,11 +36,11 @@ public:
     Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
-    bool HasLiveEnemy() const;  // a console command can make this true without enemies
+    bool HasLiveEnemy() const;
 
-    WeakRef<Level> level;        // the current room; the old one while players are leaving it
-    int builtPassIndex = 0;      // index of this room in the run
-    Event<> passBuilt;           // the next room has been built
+    WeakRef<Level> level;    // the current room; the old one while players are leaving it
+    int builtPassIndex = 0;  // index of this room in the run
+    Event<> passBuilt;
     bool readyToBattle = false;  // whether the room has started and fighters can act
     Event<> passStarted;         // only emitted on the server: all players have arrived in the room
 

@@ -15,7 +15,7 @@ public:
 
     static constexpr double flightSeconds = 1;
     enum class Phase { Flying, Burning, Fading };
-    Property<Phase> phase;        // whether the firework is flying, burning or fading
+    Property<Phase> phase;
     float GetCloudWidth() const;  // diameter of the cloud in units; it grows at first
 
     // for the server: whether the cloud can have hit this fighter a moment ago

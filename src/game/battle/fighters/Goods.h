@@ -4,12 +4,13 @@
 
 class Player;
 
-// A player who reconnects gets the same state back.
-struct GoodsState {  // the treasures and gifts that a player can take in one room of a battle
+// The treasures and gifts that a player can take. A player who reconnects gets the same state back.
+struct GoodsState {
     std::int32_t pass = -1;          // index of the room in the run
     std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
-    // Each gift can be received once in a battle.
-    std::vector<std::uint8_t> gifts = {0, 0, 0};  // 1 if NPC 1, 2 or 3 has given its gift
+    // 1 if the NPC at this position in the list of a room's NPCs has given its gift. Never reset:
+    // NPCs at the same position in later rooms give nothing.
+    std::vector<std::uint8_t> gifts = {0, 0, 0};
     RECORD(GoodsState, pass, left, gifts)
 };
 
@@ -18,7 +19,7 @@ struct GoodsState {  // the treasures and gifts that a player can take in one ro
 // request it sends what is left, whether or not it has granted the request.
 class Goods final : public NetComponent {
 public:
-    Goods(Object& object, Player& player);  // treasures from merchants, chests and NPCs
+    Goods(Object& object, Player& player);
     void OnSpawn() override;
 
     std::vector<std::int32_t> GetOfferedTreasures() const;  // ids; empty while a request is pending

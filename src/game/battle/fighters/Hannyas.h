@@ -10,7 +10,7 @@ class Treasures;
 // for a second.
 class Hannyas final : public NetComponent {
 public:
-    Hannyas(Object& object, Character& owner);  // adds the masks that circle around `owner`
+    Hannyas(Object& object, Character& owner);
     void Update() override;
 
     std::size_t GetMaskCount() const;  // 0 without the treasure AngryMasks

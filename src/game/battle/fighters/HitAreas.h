@@ -12,7 +12,7 @@ struct AttackOrigin {
         : position(position),
           forward(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
 
-    glm::vec3 position, forward;  // start and direction of the attack
+    glm::vec3 position, forward;
 };
 
 // An area on the ground that an attack hits.

@@ -26,9 +26,7 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
 }
 
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
-    // The server makes hit areas smaller by these units when it checks a hit on a player, because
-    // it does not know the player's exact position.
-    static constexpr float margin = 0.2f;
+    static constexpr float margin = 0.2f;  // units
     const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
     return IsInHitArea(isCheckingRemotePlayer ? area.WidenedBy(-margin) : area, origin, defender);
 }

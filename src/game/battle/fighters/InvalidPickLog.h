@@ -2,9 +2,9 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// Logs at most one message per minute, because a faulty client could send such requests all the
-// time.
-struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
+// Logs when a client requests a treasure that it was not offered, at most once per minute: a faulty
+// client could send such requests all the time.
+struct InvalidPickLog {
     static void LogPickOfUnofferedTreasure(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();

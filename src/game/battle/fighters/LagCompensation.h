@@ -10,8 +10,8 @@
 // reported hit must be checked against these positions.
 class PositionHistory {
 public:
-    void RecordPosition(
-        glm::vec3 position) {  // called every fifth frame, which is 12 times per second
+    // Called every fifth frame, which is 12 times per second.
+    void RecordPosition(glm::vec3 position) {
         recentFighterPositions[nextPositionIndex] = {position.x, position.z};
         nextPositionIndex = (nextPositionIndex + 1) % recentFighterPositions.size();
         count = std::min(count + 1, recentFighterPositions.size());
@@ -48,12 +48,13 @@ public:
 private:
     std::array<glm::vec2, 84> recentFighterPositions{};  // x and z, 12 per second
     std::size_t nextPositionIndex = 0;
-    std::size_t count = 0;  // number of stored positions
+    std::size_t count = 0;
 };
 
-// The limit is based on the time since the last reported position. After an interruption, players
-// may cover a long distance at once, but time spent standing cannot be saved up.
-class WalkTimeLimiter {  // stops manipulated clients from moving their player too fast
+// Stops manipulated clients from moving their player too fast. The limit is based on the time since
+// the last reported position. After an interruption, players may cover a long distance at once, but
+// time spent standing cannot be saved up.
+class WalkTimeLimiter {
 public:
     // Called when a client reports a movement that takes `seconds` of walking. Returns for how many
     // of these seconds the player can really have walked since the previous movement. This time is

@@ -25,8 +25,6 @@ void OutageTracker::Update(double lag, double now, double elapsed) {
     acceptedOutageCount = std::max(0.0, acceptedOutageCount - elapsed / excuseRecovery);
 }
 
-// Returns whether an interruption of the connection excuses the client for not reporting a hit. One
-// interruption excuses all hits that happened during it.
 bool OutageTracker::ExcusesMissingHitReport(double hitAt, double now) {
     const bool hasOutage = currentOutageSeconds > minOutage && totalOutageSeconds < maxTotalOutage;
     if (!hasOutage || hitAt <= now - currentOutageSeconds - tolerance ||

@@ -5,17 +5,19 @@
 class OutageTracker {
 public:
     // Call this each frame. `lag`: seconds by which the client's messages are currently late.
-    void Update(double lag, double now, double elapsed);  // detects connection outages
+    void Update(double lag, double now, double elapsed);
 
-    // Returns whether an interruption explains why the client has not reported the hit at `hitAt`.
+    // Returns whether an interruption of the connection excuses the client for not reporting the
+    // hit at `hitAt`. One interruption excuses all hits that happened during it.
     bool ExcusesMissingHitReport(double hitAt, double now);
 
 private:
     // How many seconds late the client's messages currently are.
     double currentOutageSeconds = 0;
-    double lastOutageEndedAt = 0;   // the time when the last interruption ended
+    double lastOutageEndedAt = 0;
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
-    // It decreases gradually over time, so it can have a fraction.
-    double acceptedOutageCount = 0;         // outages that have excused missing hit reports
-    bool isOutageAcceptedAsExcuse = false;  // the current outage has excused a missing hit report
+    // Number of interruptions that have excused missing hit reports. It decreases gradually, so it
+    // can have a fraction.
+    double acceptedOutageCount = 0;
+    bool isOutageAcceptedAsExcuse = false;
 };

@@ -17,8 +17,6 @@
 
 using enum ProjectileId;
 
-// How each type of pet attacks. Pets with an attackInterval of 0 attack only when other code makes
-// them.
 struct PetTypeData {
     const char* model;            // name of the model and of its state machine
     std::int32_t treasureId = 0;  // id of the treasure that gives this pet; 0 for none
@@ -26,9 +24,9 @@ struct PetTypeData {
     // its own.
     float attackInterval = 0;
     float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
-    float targetRange = 0;      // maximum distance to the target; 0: the attack needs no target
-    bool turnsToTarget = true;  // whether the pet turns to its target
-    float timeAction = 1;       // seconds that an attack takes
+    float targetRange = 0;  // maximum distance to the target; 0: the attack needs no target
+    bool turnsToTarget = true;
+    float timeAction = 1;  // seconds that an attack takes
     // Seconds by which the interval is shorter for pets of the player boss.
     float bossAttackIntervalReduction = 0;
 };
@@ -256,7 +254,7 @@ void Pets::Update() {
     }
 }
 
-// Pets of the player boss attack the player who is farthest away.
+// Pets of the player boss attack the player who is farthest away; the sickle attacks the nearest.
 NetId Pets::FindTarget(const Pet& pet) const {
     if (pet.petTypeData.targetRange == 0) return 0;
     if (owner.IsPlayer() || pet.type == PetType::SICKLE)

@@ -37,8 +37,8 @@ private:
     WeakRef<Character> target;
     WeakRef<Summon> beam;
     double attackStartedAt = -100, attackEndsAt = 0;
-    float attackYaw = 0;        // yaw towards the target when the attack started
-    int createdCloudCount = 0;  // number of clouds that the pet has created
+    float attackYaw = 0;  // yaw towards the target when the attack started
+    int createdCloudCount = 0;
 };
 
 // The pets of a player or of the player boss. They come from equipment, suits and treasures, and
@@ -52,12 +52,12 @@ public:
 
     void Add(PetType type);
     std::vector<WeakRef<Pet>> listPets;
-    Event<Pet&> petAdded;  // lets views show the pet
+    Event<Pet&> petAdded;
 
 private:
     void AddMissingPets();
     void Attack(std::size_t index, Character* target);
-    void ShowAttack(std::int32_t index, NetId target);  // by the pet with this index
+    void ShowAttack(std::int32_t index, NetId target);
     void CastMoonPetHealing();
 
     ClientRpc<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
@@ -66,5 +66,5 @@ private:
 
     Character& owner;
     Treasures& treasures;
-    std::vector<PetType> equipmentPets;  // pets that equipment and suits provide
+    std::vector<PetType> equipmentPets;
 };

@@ -29,16 +29,16 @@ public:
     void Update() override;
 
     NetVariable<std::int32_t> userIdCS{*this, -1};  // id of the user; set before the player spawns
-    SlotType slot{};                                // whether this is player 1 or 2
+    SlotType slot{};
     std::shared_ptr<const StructUser> userData;
 
     const StructUser* GetEquipmentOwner() const override { return userData.get(); }
 
     Player* Companion() const;  // the other player; null while disconnected
 
-    // Called each frame on the user's own client. The player walks in the direction of the joystick
-    // (x and z).
-    void SkillMoveOrAttack(glm::vec3 joystick);  // walks, or attacks if the joystick is released
+    // Walks, or attacks if the joystick is released. Called each frame on the user's own client.
+    // `joystick`: direction in which the player walks (x and z).
+    void SkillMoveOrAttack(glm::vec3 joystick);
 
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
     NetId enemyNearest = 0;  // the interface points at this enemy
@@ -51,16 +51,18 @@ public:
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
     void OnHitBy(Character& attacker) override;
 
-    // If there is no such position, moves the player to the start of the room.
-    void EndSetPosition();  // moves the player at once to the last synchronised position
+    // Moves the player at once to the last synchronised position, or to the start of the room if
+    // there is none.
+    void EndSetPosition();
 
     // On the server: returns the state of a player who leaves. If the user rejoins the battle,
     // RestoreUserState applies it to the new player object before that object spawns.
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    // Only on the server; -1: none.
-    int lastReachedPass = -1;  // index of the last room of the run in which the player has arrived
+    // Only on the server: index of the last room of the run in which the player has arrived; -1:
+    // none.
+    int lastReachedPass = -1;
 
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
 
@@ -70,11 +72,11 @@ public:
     Summons& summons;
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyaMasks;  // masks that circle around the player and bite enemies
-    Goods& goods;          // treasures from merchants, chests and NPCs
-    Talk& talk;            // chat messages to the companion
+    Hannyas& hannyaMasks;
+    Goods& goods;
+    Talk& talk;
     Emote& emote;
-    ToyNet& toyNet;                // the piano or ducks that the player can play
+    ToyNet& toyNet;
     Snowballer* const snowballer;  // null except in snowball fights
 
 protected:
@@ -89,14 +91,12 @@ private:
     std::vector<glm::vec3> FindPathTo(glm::vec3 from,
                                       const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
-    // Only for walking and standing. The class Attacks handles attacks.
-    void FinalAction(PlayerActionTypeClient action);  // plays the animation for the action
+    void FinalAction(PlayerActionTypeClient action);
 
     // On the server: the last position that the client has reported. The server moves the player
     // there at walking speed; empty once the player has arrived.
     std::optional<TransformNetworkData> reportedTransform;
-    WalkTimeLimiter
-        walkTimeLimiter;  // on the server: limits how far the client can move the player
+    WalkTimeLimiter walkTimeLimiter;
 
     // The server's copy of `typeClient`, which the other peers receive.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};

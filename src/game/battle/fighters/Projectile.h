@@ -61,12 +61,12 @@ public:
 private:
     bool CanHit(const Character& defender);
     void HitTargets();
-    void End(bool isCollision);  // ends the flight
+    void End(bool isCollision);
 
     const WeakRef<Character> defender;
     const double flightEndsAt;
     const bool isSnowball;
     bool isFlying = true;
-    // Contains the fighters that a piercing projectile has hit.
-    std::map<NetId, double> fatigueMap;  // time from which each fighter can be hit again
+    // Time from which a piercing projectile can hit each fighter again.
+    std::map<NetId, double> fatigueMap;
 };

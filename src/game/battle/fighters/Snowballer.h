@@ -19,11 +19,11 @@ struct Envelope {             // a red envelope on the ground that only one play
 
 struct Throw {  // one throw in a snowball fight, as the thrower's client has sent it
     static constexpr std::int32_t noAbility = -1;
-    // Index of the red envelope that contained the special throw, counted from the first one that
-    // the player picked up.
-    std::int32_t ability = noAbility;  // the special throw; `noAbility` for a normal snowball
-    float x = 0, z = 0, yaw = 0;       // start position and direction
-    float toX = 0, toZ = 0;            // target of the throw: the other player's position
+    // The special throw: index of the red envelope that contained it, counted from the first one
+    // that the player picked up. `noAbility` for a normal snowball.
+    std::int32_t ability = noAbility;
+    float x = 0, z = 0, yaw = 0;  // start position and direction
+    float toX = 0, toZ = 0;       // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
 };
 
@@ -32,7 +32,7 @@ struct CatThrow {
     glm::vec3 startPosition, targetPosition;
     double flightSeconds;
     static constexpr double secondsBeforeSpin = 1;  // from the cat's landing until it spins
-    static constexpr double spinSeconds = 1.6;      // duration of the spin
+    static constexpr double spinSeconds = 1.6;
 };
 
 // The state and actions of a player in a snowball fight: the player waits for the countdown, picks
@@ -45,7 +45,7 @@ public:
     void Update() override;
 
     static constexpr double countDownSeconds = 3;
-    NetVariable<bool> hasCountdownStarted{*this};  // becomes true when the countdown starts
+    NetVariable<bool> hasCountdownStarted{*this};
     bool CanThrowSnowball() const;
 
     static constexpr int maxEnvelopes = 4;  // for each player, on the ground at the same time

@@ -88,7 +88,7 @@ void Summon::HealByFraction(Character& fighter, float fraction) const {
                      owner->net.Id());
 }
 
-// Creates a summon on all peers. It faces its target, or the same way as its owner if it has none.
+// The summon faces its target, or the same way as its owner if it has none.
 void Summons::Spawn(const std::string& name, glm::vec3 position, const Character* target) {
     if (!FindSummonScript(name))
         throw std::logic_error("no treasure family defines the summon " + name);

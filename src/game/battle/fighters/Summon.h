@@ -14,7 +14,7 @@ class Character;
 struct SummonRequest {
     std::string name;  // name of the summon's script and of its visual effect
     NetId target = 0;
-    float x = 0, z = 0, yaw = 0;  // position and direction of the summon
+    float x = 0, z = 0, yaw = 0;
     RECORD(SummonRequest, name, target, x, z, yaw)
 };
 
@@ -37,8 +37,8 @@ public:
     void Update() override;
 
     // For scripts:
-    bool HasTreasure(std::int32_t treasureId) const;  // whether the owner has this treasure
-    double GetAge() const;                            // seconds since the summon was created
+    bool HasTreasure(std::int32_t treasureId) const;
+    double GetAge() const;
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Warns players that the summon will hit this area, and waits for `seconds`, until the hit.
     Loop::Wait TelegraphArea(const HitArea& area, float seconds);
@@ -87,7 +87,7 @@ public:
     Summon& SpawnSummonLocally(const std::string& name, const AttackOrigin& origin,
                                NetId target = 0);
 
-    Event<Summon&> summonCreated;  // lets views show the new summon
+    Event<Summon&> summonCreated;
 
 private:
     void HandleSummon(SummonRequest request);

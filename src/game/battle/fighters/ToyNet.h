@@ -6,22 +6,21 @@
 // changes it first. A client that joins later receives the current toy.
 class ToyNet final : public NetComponent {
 public:
-    ToyNet(Object& object, Player& player);  // for the piano or ducks that `player` can play
+    ToyNet(Object& object, Player& player);
     void Update() override;
 
     // Only called on the player's own client:
     bool ShowToy(ToyType newToy);  // returns false if the player cannot use a toy now
     void PlayNote(std::int32_t key);
-    void HideToy();  // removes the piano or ducks
+    void HideToy();
     static constexpr std::int32_t pianoKeyCount = 15;
 
     // Only for clients, so that views can show the toy:
-    Property<ToyType> toy{ToyType::NONE};  // the piano or ducks beside the player
+    Property<ToyType> toy{ToyType::NONE};
     Event<std::int32_t> notePlayed;
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> hasTurkeyCostume{*this};
-    // reports that the player has played the hidden melody, which gives them the turkey costume
     ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};
 
 private:

@@ -10,11 +10,11 @@ class Summons;
 // The events that run effects of treasures. They run on the server; the comments say which also run
 // on clients. "Owner" is the player or PlayerBoss who has the treasures.
 enum class TreasureTrigger {
-    TreasureGained,     // the owner gains the treasure that has the effect
-    AnyTreasureGained,  // the owner gains any treasure
-    RoomBegins,         // a room with enemies begins
-    AttackBegins,       // the owner starts an attack of any type; on each peer
-    RageBeginsOnPeer,   // the owner's rage begins; on each peer
+    TreasureGained,  // the owner gains the treasure that has the effect
+    AnyTreasureGained,
+    RoomBegins,        // a room with enemies begins
+    AttackBegins,      // the owner starts an attack of any type; on each peer
+    RageBeginsOnPeer,  // the owner's rage begins; on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
     // increase it; also on the owner's client
     CriticalChanceCalculated,
@@ -25,16 +25,16 @@ enum class TreasureTrigger {
     DamageDealt,       // a hit of the owner has dealt its damage
     // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
     BeforeHitTaken,
-    // the owner is about to lose health; a treasure can absorb nearly all of the damage
+    // a hit is about to cost the owner health; a treasure can reduce the damage to 1
     BeforeDamageTaken,
     HealthChanged,  // the owner's health has changed in the last frame
     HealthLost,
     RageBegins,
     RageTicks,
     RageEnds,
-    CompanionRages,
+    CompanionRages,  // for a PlayerBoss: a player rages
     OwnerWalking,    // every fifth frame while the owner walks
-    EachFifthFrame,  // every fifth frame
+    EachFifthFrame,
     EachSecond,
     EnemyKilled,       // the owner has killed an enemy
     BossAttackChosen,  // the PlayerBoss has chosen its next attack
@@ -46,21 +46,22 @@ enum class TreasureTrigger {
 
 // What the owner's client knows about the situation when the owner attacks.
 struct AttackContext {
-    bool isBehindTarget = false;  // the attacker is behind the target
+    bool isBehindTarget = false;
     bool isTargetAtFullHealth = false;
-    bool isRaging = false;  // the attacker has the bonus of a full rage meter
+    bool isRaging = false;
 };
 
-// The effects can change some of the values.
-struct TriggerContext {  // describes an event, such as a hit, that triggers effects of treasures
+// Describes an event, such as a hit, that triggers effects of treasures. The effects can change
+// some of the values.
+struct TriggerContext {
     Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
-    // Effects of treasures increase this value. It concerns the critical chance if the event is
-    // `CriticalChanceCalculated`, and the damage after a hit.
-    float bonusFraction = 0;        // by how much the damage or the chance of a critical hit grows
-    std::int32_t damage = 0;        // damage of this hit
-    bool isHitAbsorbed = false;     // a treasure has absorbed the hit
-    AttackContext attackContext{};  // such as whether the attacker is behind the target
+    // Increased by effects of treasures: the chance of a critical hit if the event is
+    // `CriticalChanceCalculated`, otherwise the damage of the hit.
+    float bonusFraction = 0;
+    std::int32_t damage = 0;  // only set for `DamageDealt`
+    bool isHitAbsorbed = false;
+    AttackContext attackContext{};
 };
 
 // The treasures that a player has found in a run, and the values that they store. A player who
@@ -69,9 +70,9 @@ struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
     double walkDistance = 0;      // units that the player has walked
-    // Each treasure can store a number, such as a counter or a time. Its effects define what the
-    // number means.
-    std::vector<std::pair<std::int32_t, double>> notes;  // ids of treasures and their numbers
+    // Ids of treasures and a number for each, such as a counter or a time. The treasure's effects
+    // define what the number means.
+    std::vector<std::pair<std::int32_t, double>> notes;
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     // Return or change the number that a treasure stores in `notes`; 0 if there is none.
@@ -100,7 +101,8 @@ public:
     void ChooseTreasure(std::int32_t id);
 
     // The following functions are called on the server.
-    void GrantTreasure(std::int32_t id);  // adds a treasure as if the player had picked it
+    // adds a treasure; the player can still pick one in this room
+    void GrantTreasure(std::int32_t id);
     void Restore(TreasureState saved) { state = std::move(saved); }
     void SendTreasuresTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
 
@@ -134,7 +136,7 @@ public:
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
         return player ? playerValue : bossValue;
     }
-    Player* Companion() const;  // the other player
+    Player* Companion() const;
     bool IsWalking() const;
 
     Character& fighter;
@@ -147,12 +149,12 @@ private:
     void ListenForFightEvents();
     void OnFightBegins();
     void RunEffects(TreasureTrigger trigger, TriggerContext& context);
-    void ApplyTreasure(std::int32_t id);   // adds its bonus and runs its effects
-    void RunGainEffects(std::int32_t id);  // what happens when this treasure is gained
+    void ApplyTreasure(std::int32_t id);
+    void RunGainEffects(std::int32_t id);
     void SetMountFromTreasures();
     void HandleTreasurePick(std::int32_t id);
-    // Called when the server has granted the treasure. `pickedPass`: see TreasureState.
-    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
+    // Adds a treasure that the server has granted. `pickedPass`: see TreasureState.
+    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void HandleState(TreasureState received);
     void HandleNumberStoredByTreasure(std::int32_t id, double value) {
         state.SetNumberStoredByTreasure(id, value);
@@ -169,5 +171,5 @@ private:
     bool isAwaitingPickResponse = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
     double nextEachSecondTriggerAt = 0, rageStartedAt = 0, rageEndedAt = -100;
-    std::size_t rageTickCount = 0;  // number of RageTicks events in the current rage
+    std::size_t rageTickCount = 0;
 };

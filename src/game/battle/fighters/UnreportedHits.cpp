@@ -82,8 +82,6 @@ void UnreportedHits::Update() {
         HandleOldestHitUnreportedByClient();
 }
 
-// Counts hits that the client has not reported yet, and attacks that are about to hit the player.
-// Otherwise a player could avoid every hit by leaving the battle and rejoining at once.
 void UnreportedHits::OnPlayerLeaves() {
     for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
         if (enemy) enemy->ApplyPendingHitWhenPlayerQuitsBattle(player);

@@ -22,7 +22,6 @@ struct HitReportTrust {  // how far the server trusts a client to report all hit
 // checked, because a dash has a slightly different position on each peer.
 class UnreportedHits final : public Component {
 public:
-    // Detects hits on `player` that the player's client does not report.
     UnreportedHits(Object& object, Player& player);
     void Update() override;
 
