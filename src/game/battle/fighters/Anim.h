@@ -9,7 +9,7 @@ class Character;
 enum class WeaponType : std::int32_t;
 
 // Controls the animation of a fighter by setting parameters of its state machine. Parameters that
-// this state machine does not have are ignored. The fighter's mount and reflection follow it, too.
+// this state machine does not have are ignored. The fighter's mount copies the walking animation.
 class Anim {
 public:
     // The object must already have its Animator, if it is animated.

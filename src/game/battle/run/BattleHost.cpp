@@ -22,7 +22,6 @@ static double ToSeconds(SteadyClock::duration time) {
     return std::chrono::duration<double>(time).count();
 }
 
-// Runs two threads: one creates battles, the other runs their frames.
 class BattleHost::BattleThreads {
 public:
     void AddBattle(Factory createBattle, OnFinished onFinished) {

@@ -9,22 +9,22 @@
 // the end of the battle, when its time limit is near (End).
 ENUM(WaitReason, Nothing, Friend, FriendReturns, End)
 
-struct NoticeNetworkData {     // why and for how long players have to wait
-    WaitReason waiting{};      // the reason
+struct NoticeNetworkData {
+    WaitReason waiting{};
     std::int32_t seconds = 0;  // seconds until the wait ends
     RECORD(NoticeNetworkData, waiting, seconds)
     bool operator==(const NoticeNetworkData&) const = default;
 };
 
-// Sends the current room and the reason why players have to wait. The server writes these values,
-// and the scenes of all peers follow them.
-class BattleNetBridge final : public NetComponent {  // connects a battle's server with its clients
+// Connects a battle's server with its clients: sends the current room and the reason why players
+// have to wait. The server writes these values, and the scenes of all peers follow them.
+class BattleNetBridge final : public NetComponent {
 public:
     using NetComponent::NetComponent;
     void OnSpawn() override;
 
     NetVariable<LevelNetworkData> levelNetworkData{*this};  // current room and random numbers
-    NetVariable<NoticeNetworkData> notice{*this};           // why players have to wait
+    NetVariable<NoticeNetworkData> notice{*this};
     NetVariable<bool> hasQuitFriend{*this};  // whether a player has left or did not join
 
     // Sent to a client that joins or rejoins a battle in which treasures may already have been

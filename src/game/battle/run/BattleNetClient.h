@@ -6,8 +6,8 @@
 
 class BattleScene;
 
-struct BattleAlert {               // covers the whole screen and has one button
-    std::string text, buttonText;  // texts of the alert and its button
+struct BattleAlert {  // covers the whole screen and has one button
+    std::string text, buttonText;
     bool operator==(const BattleAlert&) const = default;
 };
 
@@ -16,7 +16,7 @@ struct BattleAlert {               // covers the whole screen and has one button
 // disconnected player for a while: see BattleNetManager.
 class BattleNetClient final : public Component {
 public:
-    explicit BattleNetClient(Object& object);  // connects the player to the battle
+    explicit BattleNetClient(Object& object);
     void JoinBattle();
     void Update() override;
 
@@ -50,9 +50,10 @@ public:
     // The loading screen still shows the companion, so the player is not ready for the first room.
     bool isShowingIntro = false;
 
-    void ForceQuit();             // leaves the battle for good
-    Event<> battleExited;         // the battle is left: show the home screen
-    Event<> companionLeftBattle;  // the companion has left for good before the last room
+    void ForceQuit();      // leaves the battle for good
+    Event<> battleExited;  // the battle is left: show the home screen
+    // the companion has left for good before the last room, and this player plays on
+    Event<> companionLeftBattle;
 
 private:
     void ConnectToBattle(ConnectionState newState);
@@ -63,8 +64,8 @@ private:
     void FinishLeaving();
 
     double Now() const { return app.loop.clock.realTime; }
-    int GetReconnectSecondsLeft() const;  // seconds left to reconnect
-    bool HasResult() const;               // whether this player's result is already decided
+    int GetReconnectSecondsLeft() const;
+    bool HasResult() const;
 
     BattleScene& scene;
     NetSession& session;

@@ -31,7 +31,7 @@ static constexpr auto noOpponentMessage = "好友没有来，这次不算……"
 
 struct BattleNetManager::BattleUser {
     std::int32_t userId;
-    Status status{};  // whether the player takes part in the battle
+    Status status{};
     double joinDeadline = joinTimeout;
     // The player's health, treasures and so on when they last left the battle, for when they
     // rejoin. Empty if they have never left.
@@ -221,8 +221,6 @@ void BattleNetManager::MarkNoShow(BattleUser& user) {
     ReportNoShows();
 }
 
-// Reports players who have not joined in time, but only once another player has joined. If nobody
-// has joined, both players may have left this match to search for a new one.
 void BattleNetManager::ReportNoShows() {
     if (std::ranges::none_of(users, &BattleUser::HasJoined)) return;
     for (const BattleUser& user : users)

@@ -11,11 +11,11 @@
 class BattleScene;
 class Player;
 
-// If the network fails, a player stays Connected until the connection times out after some seconds.
-// Meanwhile the client cannot report hits on its player. OutageTracker detects this, so that the
-// server accepts the missing reports.
-enum class Status {  // whether a player takes part in the battle
-    None,            // the player has not joined yet; the place is reserved
+// Whether a player takes part in the battle. If the network fails, a player stays Connected until
+// the connection times out after some seconds. Meanwhile the client cannot report hits on its
+// player. OutageTracker detects this, so that the server accepts the missing reports.
+enum class Status {
+    None,  // the player has not joined yet; the place is reserved
     // The player has not joined in time. When the other player drops out or rejoins, this player
     // gets more time and can still join.
     NoShow,
@@ -31,7 +31,7 @@ enum class Status {  // whether a player takes part in the battle
 // when no player is left or the time is up.
 class BattleNetManager final : public Component {
 public:
-    explicit BattleNetManager(Object& object);  // runs the battle for all players
+    explicit BattleNetManager(Object& object);
     ~BattleNetManager() override;
     void StartBattle();
     void Update() override;
@@ -57,7 +57,7 @@ public:
 private:
     struct BattleUser;
 
-    void OpenServer();  // lets the players connect
+    void OpenServer();
     void SavePlayerState(const Player& player);
     void AcceptPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
@@ -67,8 +67,8 @@ private:
     void StartFightInRoom();
     void ReportQuitters();  // sends the results of players who have left for good
     void DecideOutcomes();  // makes the results of all players final and sends them
-    void ShutDownBattle(
-        const char* message);  // disconnects the remaining players, who see the text
+    // Players who are still connected see `message`.
+    void ShutDownBattle(const char* message);
     bool HasNoOpponent() const;
     bool IsSnowballFightOver() const;
 
@@ -83,9 +83,9 @@ private:
 
     BattleScene& scene;
     NetSession& session;
-    WeakRef<BattleNetBridge> netBridge;  // sends the current room to the clients
+    WeakRef<BattleNetBridge> netBridge;
     std::vector<BattleUser> users;
-    double startedAt;  // when the battle started
+    double startedAt;
     int lastRoomWithStartedFight = -1;
     std::optional<double> roomFightStartsAt, battleEndedAt;
     bool hasDecidedOutcomes = false;

@@ -19,15 +19,15 @@ struct RoomGeometry;
 struct ConnectionSettings {
     // Opens a socket on the given address. Tests return a simulated socket.
     std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openSocket;
-    Net::Address serverAddress;            // the server's address, on the server and on clients
-    Net::ProtocolVersion protocolVersion;  // versions of the program and of the game's content
+    Net::Address serverAddress;  // the server's address, on the server and on clients
+    Net::ProtocolVersion protocolVersion;
     // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
-    std::map<std::int32_t, std::string> userSecrets;  // user ids and their secrets
+    std::map<std::int32_t, std::string> userSecrets;
 };
 
-struct BattleToast {     // text at the top of the screen, until it is replaced
-    std::string text;    // text of the toast
+struct BattleToast {  // text at the top of the screen, until it is replaced
+    std::string text;
     bool isRed = false;  // whether the background is red, as a warning
     bool operator==(const BattleToast&) const = default;
 };
@@ -39,7 +39,7 @@ public:
     // Starts the battle in the role that BattleData holds, and builds the first room. Everything is
     // added to `object`. On clients `addVisuals` adds the visible parts to each fighter that the
     // network spawns.
-    static BattleScene& Open(  // starts the battle
+    static BattleScene& Open(
         Object& object, ConnectionSettings settings,
         std::function<void(Object&)> addVisuals = [](Object&) {});
 
@@ -48,24 +48,24 @@ public:
     void LateUpdate() override;
 
     Fighters& fighters;
-    RunEnding& runEnding;  // decides how the battle ends
+    RunEnding& runEnding;
 
     // Builds the room in which the battle currently is, and removes the one before. A client whose
     // players are still leaving a room calls this later than the server.
     void BuildRoom();
-    // Returns the progress through the rooms, such as "2 / 9"; empty in the first and the last
-    // room.
+    // Returns the progress through the rooms, such as "2 / 9". Empty in the first and the last
+    // room, on servers and for a player who is alone.
     std::string FormatRunProgress() const;
 
-    Property<BattleToast> toast;  // text at the top of the screen
+    Property<BattleToast> toast;
 
     BattleData& data;
     const ConnectionSettings connectionSettings;
 
 private:
-    void CheckDoor();  // opens the door if the room is cleared
+    void CheckDoor();
     std::unique_ptr<RoomGeometry> BuildRoomGeometry(int pass) const;
     struct NextRoom;
-    const std::unique_ptr<NextRoom>
-        nextRoom;  // the next room, which servers build in the background
+    // Servers build the next room in the background.
+    const std::unique_ptr<NextRoom> nextRoom;
 };

@@ -17,8 +17,8 @@ struct BattleContent {
     BattleContent(const Tables& tables, const std::filesystem::path& resourceFolder);
 
     const Tables& tables;
-    const PassGrids grids;         // the cells of all rooms
-    const RoomPieces roomPieces;   // the models of which rooms consist
+    const PassGrids grids;
+    const RoomPieces roomPieces;
     const StateMachines machines;  // behaviour of fighters and NPCs
     const SensitiveWords words;    // words that players must not write
 };

@@ -14,9 +14,9 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // `forceActive` opens it in any case. Called when the last enemy has died, and when the player
-    // has entered the battle.
-    void Check(bool forceActive = false);  // opens the door if the room is cleared
+    // Opens the door if the room is cleared, or in any case if `forceActive` is true. Called when
+    // the last enemy has died, and when the player has entered the battle.
+    void Check(bool forceActive = false);
 
     bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside
@@ -28,8 +28,8 @@ public:
     Transform& transform;
 
 private:
-    void ActiveDoorInnerClient();           // opens the door on this client
-    bool WillActiveDirectlyClient() const;  // whether the door is open from the start
+    void ActiveDoorInnerClient();  // opens the door on this client
+    bool WillActiveDirectlyClient() const;
     bool IsCurrentRoomIn(const std::vector<int>& rooms) const;
 
     BattleScene& scene;

@@ -9,12 +9,13 @@ public:
 
     RunOutcome GetOutcome() const;  // the result if the player left now
 
-    // The result screen opens right after this event.
-    Event<> battleLost;  // all players are dead and cannot be revived
+    // All players are dead and cannot be revived. The result screen opens right after this event,
+    // unless `isResultDelayed` is set.
+    Event<> battleLost;
     // Set while a story still has to report to the game server before the result screen may open.
     bool isResultDelayed = false;
     void GetResult();  // ends the battle with the result screen; later calls do nothing
-    // Later calls do nothing.
-    void SetTypeClient();  // stores the player's result, such as "won", and the reward
+    // Stores the player's result, such as "won", and the reward. Later calls do nothing.
+    void SetTypeClient();
     Event<> resultShown;
 };

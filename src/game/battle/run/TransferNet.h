@@ -15,7 +15,7 @@ ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 // room and reports when its player is there, and then the fight starts.
 class TransferNet final : public NetComponent {
 public:
-    TransferNet(Object& object, Player& player);  // moves the player between rooms
+    TransferNet(Object& object, Player& player);
 
     void Update() override;
 
@@ -23,7 +23,7 @@ public:
     void StartRoomTransfer();   // called when the server has moved the battle to the next room
     void ReportReadyForRoom();  // reports that the player has arrived in the current room
 
-    Property<bool> isInDoor;  // whether the player is in the door
+    Property<bool> isInDoor;
     Event<> leftRoom, enteredRoom;
 
     // Set on the server:
@@ -32,14 +32,14 @@ public:
 
 private:
     void CheckTransferClient();  // reports when the player enters or leaves the door
-    // Returns false while the player has a treasure to choose or a shop open.
-    bool CanTransfer() const;  // whether the player may go to the next room
+    // Returns whether the player may go to the next room: not while they have a treasure to choose
+    // or a shop open.
+    bool CanTransfer() const;
     // Shows the result. If the companion is dead, asks the player to revive them first.
     void EndBattle();
     Task<> Transfer();  // moves the player to the next room
     void HandleRoomTransfer(TransferState state, std::int32_t indexPassClient);
 
-    // reports that the player has entered or left the door, or has arrived in a room
     ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this,
                                                              &TransferNet::HandleRoomTransfer};
 

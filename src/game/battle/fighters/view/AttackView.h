@@ -18,15 +18,16 @@ private:
     void OnClipEvent(const ClipEvent& event);
     void PlayStaffCharge();
     void ShowSlash(int direction);
-    void AnimAudioPlay(bool isCritical);       // plays the sound of a melee attack
-    void AnimAudioPlayStaff(bool isCritical);  // plays the sound of a staff attack
-    // Players have this combo only during a rage.
-    void ComboDevil(int step);  // shows one step of the combo of the treasure DevilDance
+    void AnimAudioPlay(bool isCritical);  // plays the sound of a melee attack
+    void AnimAudioPlayStaff(bool isCritical);
+    // Shows one step of the combo of the treasure DevilDance, which players only have during a
+    // rage.
+    void ComboDevil(int step);
 
     const Player& player;
-    const LookMeta* const weapon;  // data of the equipped weapon
-    WeakRef<Slash> slash;          // has the colour of the weapon
-    // Attack sounds have several versions, which are played in turn.
-    int swordCount = 1;  // selects the next sound of a melee attack
-    int staffCount = 1;  // selects the next sound of a staff attack
+    const LookMeta* const weapon;
+    WeakRef<Slash> slash;
+    // Attack sounds have several versions, which are played in turn. These select the next one.
+    int swordCount = 1;
+    int staffCount = 1;
 };

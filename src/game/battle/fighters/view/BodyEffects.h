@@ -5,7 +5,7 @@
 // have a lasting colour.
 class BodyEffects final : public Component {
 public:
-    explicit BodyEffects(Object& object);  // shows hits on the body; add its ModelRenderer first
+    explicit BodyEffects(Object& object);  // `object` must already have a ModelRenderer
     void Update() override;
 
     void FlashBody(glm::vec3 colour);
@@ -28,7 +28,7 @@ private:
     double flashedAt, joltedAt;
     float joltDistance = 0;
     double joltSeconds = 0;
-    glm::vec3 joltOffset{0};  // current offset of the body
+    glm::vec3 joltOffset{0};
     float squashAmount = 0;
     double squashHeldUntil;  // when the squashed body starts to spring back
 };

@@ -14,7 +14,7 @@
 static constexpr double freezeSeconds = 0.22;  // a dying boss first stands still for this time
 // speed of the death animation after `freezeSeconds`; 1 is normal
 static constexpr float slowMotionSpeed = 0.45f;
-// The effects were made for a boss of this size, in units.
+// The effects were made for a boss with this half size (largest dimension), in units.
 static constexpr float referenceSize = 1.7f;
 static constexpr glm::vec3 white(1, 1, 0.94f), golden(1, 0.86f, 0.5f);
 

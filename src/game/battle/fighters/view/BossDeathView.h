@@ -14,7 +14,7 @@ public:
     void Start() override;
 
 private:
-    Task<> Show();  // shows the death of the boss
+    Task<> Show();
     void SetGlow(glm::vec3 colour, float strength);
 
     Character& boss;

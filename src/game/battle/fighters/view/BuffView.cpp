@@ -64,7 +64,7 @@ void BuffView::Refresh() {
     buffIconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // The buff icons of a boss are placed side by side, because another boss's health bar can be
     // below them. The icons of other fighters are placed one below the other.
-    static constexpr float spacing = 2.5f;   // distance from one icon to the next
+    static constexpr float spacing = 2.5f;
     static constexpr float numberWidth = 3;  // additional distance if an icon has a number
     glm::vec2 position(0);
     for (const BuffState& buff : buffs.GetAllBuffs()) {

@@ -17,7 +17,7 @@ public:
     void Start() override;
 
 private:
-    void Refresh();  // shows the buffs that the fighter has now
+    void Refresh();
     void AddBuffIcon(const BuffState& buff, glm::vec2 position);
 
     Character& character;

@@ -6,7 +6,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float finalScale = 15.0f / 18;  // final scale of the text
+static constexpr float finalScale = 15.0f / 18;
 static constexpr double popSeconds = 0.12;
 static constexpr float riseDistance = 3;  // dp by which the number rises
 // Newer numbers push older ones up. A number is removed when it is this many dp above its start.

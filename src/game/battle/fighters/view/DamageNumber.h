@@ -24,11 +24,11 @@ private:
     FighterLabels& labels;
     const WeakRef<Rect> label;  // belongs to a pool and is returned to it
     const WeakRef<const Character> character;
-    const float anchorHeight;    // height above the ground at which the number starts, in units
-    const float lineHeight;      // in dp of the screen, like all following values and Bounds
-    float width = 0;             // width of the digits
-    float centeringOffset = 0;   // distance of the digits' centre from the label's centre
-    glm::vec2 offset;            // from the point above the fighter; y grows while the number rises
-    const float initialOffsetY;  // `offset.y` when the number appeared
+    const float anchorHeight;  // height above the ground at which the number starts, in units
+    const float lineHeight;    // in dp of the screen, like all following values
+    float width = 0;
+    float centeringOffset = 0;  // distance of the digits' centre from the label's centre
+    glm::vec2 offset;           // from the point above the fighter; y grows while the number rises
+    const float initialOffsetY;
     float targetLift = 0, currentLift = 0;  // how far newer numbers push this one up
 };

@@ -6,12 +6,12 @@
 // crystal statue in the same pose.
 class DeathView final : public Component {
 public:
-    explicit DeathView(Object& object);  // shows a fighter's death; add its ModelRenderer first
+    explicit DeathView(Object& object);  // `object` must already have a ModelRenderer
 
     void PlayDeath(bool isAnimated);
-    void Dissolve(double seconds);  // dissolves the whole body, from the feet up
-    void ShowReviving();            // colours the dead player's statue gold during the revival
-    void Revive();                  // removes the statue and shows the body again
+    void Dissolve(double seconds);
+    void ShowReviving();  // colours the dead player's statue gold during the revival
+    void Revive();        // removes the statue and shows the body again
     // Call this after a dead player's clothes have changed, so that the statue has them, too.
     void UpdateStatueOfDeadPlayer();
 

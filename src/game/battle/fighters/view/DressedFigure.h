@@ -17,7 +17,8 @@ public:
     bool SetAvatar(const StructAvatar& avatar);  // keeps the clothes
     void Clear();                                // removes the body and its weapons
     void Blink();
-    // Changes the eyes until the next call; "" restores the avatar's eyes.
+    // Changes the eyes until the next call of this function or of Blink. "" restores the avatar's
+    // eyes.
     void SetEyes(const std::string& eyes);
 
     ModelRenderer& figure;
@@ -33,8 +34,7 @@ private:
     const std::string skeletonName;
     EquippedItems equippedItems;
     std::optional<StructAvatar> avatar;
-    OutfitOptions options;  // how the items are worn
+    OutfitOptions options;
     std::vector<std::string> modelNames;
-    // Models with open and with closed eyes.
     std::shared_ptr<const GpuModel> openEyesModel, closedEyesModel;
 };

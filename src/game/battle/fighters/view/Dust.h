@@ -8,7 +8,7 @@ class Player;
 // players of high honour.
 class Dust final : public Component {
 public:
-    explicit Dust(Object& object);  // shows dust at a player's feet; add the Player first
+    explicit Dust(Object& object);  // `object` must already have a Player
     void Update() override;
 
     // Name of the effect at the feet. A change is visible when the player next starts to walk.

@@ -16,11 +16,11 @@ private:
     void EnableFlowerTrails();
     void PlayWithAnimal(std::int32_t animalId);
     void OnClipEvent(const ClipEvent& event);
-    void ShowFlower();            // shows a flower in the player's hand
-    void UpdateToy(ToyType toy);  // shows a piano or ducks, or removes them
+    void ShowFlower();
+    void UpdateToy(ToyType toy);
 
     Player& player;
     DressedFigure& dressedFigure;
     WeakRef<RunningEffect> tears;
-    WeakRef<ToyView> toy;  // the piano or ducks beside the player
+    WeakRef<ToyView> toy;
 };

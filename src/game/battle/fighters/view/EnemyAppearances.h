@@ -22,8 +22,8 @@ struct EnemyAppearance {
     std::optional<StructAvatar> avatar;  // hair, eyes and skin; empty if the face is covered
     int healthBarPosition = 1, healthBarCount = 1;  // for several bosses that fight together
     float cameraHeight = 50;                        // in the fight against this boss
-    std::string effectSuffix;       // selects this enemy's version of effects, such as "2"
-    SpecialVisual specialVisual{};  // something that only this kind of enemy shows
+    std::string effectSuffix;  // selects this enemy's version of effects, such as "2"
+    SpecialVisual specialVisual{};
 };
 
 class EnemyAppearances {

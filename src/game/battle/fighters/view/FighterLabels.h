@@ -27,5 +27,5 @@ public:
 private:
     const UiKit& ui;
     const CameraManager& camera;
-    const Stage& stage;  // the 3D scene with the fighters
+    const Stage& stage;
 };

@@ -5,7 +5,7 @@
 // Turns the head of a figure towards a point. The body does not turn.
 class Gaze final : public Component {
 public:
-    explicit Gaze(Object& object);  // turns the head of the figure on this object
+    explicit Gaze(Object& object);
 
     // Returns the angle between the direction of the body and a position, in degrees from -180 to
     // 180.

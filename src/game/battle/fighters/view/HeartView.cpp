@@ -9,7 +9,7 @@
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 // `speed` in units per second, `turnSpeed` in degrees per frame, `height` in units
 static constexpr float speed = 6, turnSpeed = 2, height = 1.1f;
-static constexpr double maxFlightSeconds = 2;  // seconds until the heart bursts
+static constexpr double maxFlightSeconds = 2;
 
 static Transform& AddTransformInFrontOf(Object& object, const Transform& sender) {
     auto& transform =

@@ -12,7 +12,7 @@ public:
     void Update() override;
 
 private:
-    void Burst();  // replaces the flying heart with the effect of its bursting
+    void Burst();
 
     const WeakRef<const Player> target;  // the companion, to whom the heart flies
     Transform& transform;

@@ -18,7 +18,7 @@ public:
     void PlayGesture(std::string_view gesture);
 
     DressedFigure& figure;
-    bool hasDressed = false;  // whether the figure already has its clothes
+    bool hasDressed = false;
     // Which gestures the figure makes by itself every few seconds: none, those for the home screen,
     // or those while the player waits for a match.
     enum class IdleMode { Still, AtHome, Waiting };

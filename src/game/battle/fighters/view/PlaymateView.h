@@ -10,8 +10,8 @@ public:
     PlaymateView(Object& object, Object& animal, const Player& player);
 
 private:
-    void PlayCorgi();     // animates the corgi
-    void PlayCatCloud();  // animates the cloud cat
+    void PlayCorgi();
+    void PlayCatCloud();
     void LowerAndTurnAnimal(float yaw, float distance);
     void ShowHeartAboveAnimal(const char* sound);
 

@@ -1,23 +1,23 @@
 #pragma once
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// Menus use this to show a player. The texture has a transparent background and is updated in each
-// frame before the interface is drawn.
+// Draws a player's figure into a texture, for menus. The texture has a transparent background and
+// is updated in each frame before the interface is drawn.
 //
 //     auto& portrait = holder.AddChild("portrait").Add<PortraitStage>(size);
 //     portrait.player.Show(user);
 //     image.texture = portrait.GetTexture();
-class PortraitStage final : public Component {  // draws a player's figure into a texture
+class PortraitStage final : public Component {
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 
     // The texture is valid until this object is destroyed.
     unsigned GetTexture() const { return renderTarget.texture; }
-    void Turn(float degrees);  // positive values turn the figure to its left
+    void Turn(float degrees);  // positive values turn the figure to its right
 
     PlayerPortrait& player;
 
 private:
-    Stage& stage;  // the 3D scene with the figure
+    Stage& stage;
     RenderTarget renderTarget;
 };

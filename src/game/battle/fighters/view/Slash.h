@@ -10,7 +10,7 @@ class Slash final : public Component {
 public:
     Slash(Object& object, glm::vec3 colour, WeaponWeight weaponWeight = WeaponWeight::Medium);
 
-    void AdjustHeightForRiding(bool isRiding);  // moves the trail to the height of the weapon
+    void AdjustHeightForRiding(bool isRiding);
 
     // Shows the trail of one swing. `direction`: 0 is a swing from side to side, 1 from above, 2
     // from side to side in the opposite direction; 3 to 5 show the same trails as 0 to 2. `reach`

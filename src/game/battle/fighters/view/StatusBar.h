@@ -42,8 +42,8 @@ private:
     Image* barImages[barPartCount];
     Image* healthTint = nullptr;  // colours the other player's health bar; null in all other bars
     std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
-    Rect* treasureHolder = nullptr;   // contains the treasure icon
-    Loop::TweenId tween = 0;          // animates the health that was just lost
-    Loop::TweenId tweenTreasure = 0;  // shows and hides the treasure icon
+    Rect* treasureHolder = nullptr;
+    Loop::TweenId tween = 0;  // animates the health that was just lost
+    Loop::TweenId tweenTreasure = 0;
     std::map<const Rect*, Loop::TweenId> scaleTweens;
 };

@@ -9,10 +9,11 @@
 
 namespace {
 
-struct Style {  // a costume
+struct Style {
     StyleType type;
-    // 0 means no item; for `weapon`, it means that players keep their own.
-    std::int32_t head, top, bottom, weapon;  // ids of the costume's items
+    // Ids of the costume's items. 0 means no head item, a plain top or bottom, and the player's own
+    // weapon.
+    std::int32_t head, top, bottom, weapon;
 };
 constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
                             {StyleType::FISHMAN, 11, 11, 11, 0},

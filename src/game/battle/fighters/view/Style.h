@@ -3,10 +3,10 @@
 
 class Character;
 
-// Most values are the id of the treasure that gives the costume.
-enum class StyleType : std::int32_t {  // costumes
+// Costumes. Most values are the id of the treasure that gives the costume.
+enum class StyleType : std::int32_t {
     PATIENT = -1,
-    DEFAULT = 0,  // no clothes at all, not even the player's own
+    DEFAULT = 0,  // plain clothes, not the player's own
     FISHMANFRIEND = TreasureId::FishmanFriend,
     ACHILLES = TreasureId::HerosHeel,
     FISHMAN = TreasureId::FishmanMask,

@@ -7,7 +7,7 @@
 #include "game/battle/fighters/Talk.h"
 
 static constexpr double displaySeconds = 3;
-static constexpr float maxTextWidth = 18, horizontalPadding = 1.5f, verticalPadding = 1;  // units
+static constexpr float maxTextWidth = 18, horizontalPadding = 1.5f, verticalPadding = 1;  // dp
 static constexpr float tailSize = 2, tailOverlap = 0.3f;
 // Distance between the bubble and the fighter's head, in units of the room.
 static constexpr float heightAboveHead = 1.2f;

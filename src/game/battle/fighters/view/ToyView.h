@@ -9,24 +9,24 @@ public:
     void Update() override;
 
     void PlayNote(std::int32_t key);
-    void Hide();  // removes the piano or ducks
+    void Hide();
 
 private:
     void AddPiano();
     void AddDucks();
     void MoveDucks();
-    void Sing(std::int32_t key);  // all ducks sing; the duck for this note starts
+    void Sing(std::int32_t key);
 
     const WeakRef<const Transform> player;
-    const ToyType type;  // piano or ducks
+    const ToyType type;
     Transform& transform;
-    struct Duck {  // a toy duck that sings
+    struct Duck {
         Transform& transform;
         double duckLastSangAt = -1;
         float duckLeanDirection = 1;  // side to which the toy duck leans while it sings: 1 or -1
     };
     std::vector<Duck> ducks;
-    std::int32_t loadedSoundCount = 0;  // number of sounds that have been loaded
+    std::int32_t loadedSoundCount = 0;
 };
 
 glm::vec3 GetPianoKeyColour(std::int32_t key);  // colours of the rainbow, in the order of the keys

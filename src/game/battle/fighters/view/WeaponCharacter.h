@@ -17,13 +17,13 @@ enum class WeaponShowType {  // which weapons of a figure are visible
 // A rocket launcher, and the rocket that is visible in it while it is loaded.
 class RPG final : public Component {
 public:
-    explicit RPG(Object& launcher);  // adds the rocket to a rocket launcher
+    explicit RPG(Object& launcher);
 
     void ShowProjectile() { projectile.SetActive(true); }
     void HideProjectile() { projectile.SetActive(false); }
 
 private:
-    Object& projectile;  // the rocket in the launcher
+    Object& projectile;
 };
 
 // The weapons of a dressed figure, and which of them are visible during an attack. The equipped
@@ -31,25 +31,25 @@ private:
 class WeaponCharacter final : public Component {
 public:
     // Players carry their weapon on the back and only hold it in the hand during attacks.
-    WeaponCharacter(Object& object, bool isPlayer);  // the weapons of a figure
+    WeaponCharacter(Object& object, bool isPlayer);
 
-    void AddWeaponBack(const EquippedItems& equipped);   // on the back
+    void AddWeaponBack(const EquippedItems& equipped);
     void AddWeaponEquip(const EquippedItems& equipped);  // in the hands
     void AddWeaponLeft();    // an additional sword for thunder attacks, in the left hand
     void AddWeaponRight2();  // the weapon of the treasure Nothung, a sword or a staff
     void AddRocketLauncher();
-    void HoldSnowBall(bool isBig);  // replaces all weapons
+    void HoldSnowBall(bool isBig);  // replaces the equipped weapons
     void Enchant();                 // sets the equipped weapons on fire
     void ClearWeapon();             // removes the equipped weapon
 
     void Show(WeaponShowType type);
-    void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
+    void ShowForAttack(AttackType type);
     // The swings of this weapon have no trail.
     bool IsWeaponOfTreasureNothungShown() const { return isNothungShown; }
 
-    WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
+    WeakRef<Object> weaponBackRight, weaponBackLeft;
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands
-    WeakRef<Object> weaponThunder, weaponNothung;     // additional weapons from treasures
+    WeakRef<Object> weaponThunder, weaponNothung;
     WeakRef<RPG> rocketLauncher;
 
 private:
@@ -59,6 +59,6 @@ private:
     ModelRenderer& figure;
     const bool isPlayer;
     WeaponType weaponType = WeaponType::SWORD;
-    bool isNothungShown = false;  // whether the weapon of the treasure Nothung is visible
+    bool isNothungShown = false;
     std::map<const Object*, Loop::TweenId> scaleTweens;
 };

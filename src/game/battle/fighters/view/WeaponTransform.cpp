@@ -19,7 +19,7 @@ namespace {
 
 // The position of a weapon on the player's back depends on the weapon and on the top item.
 struct WeaponHeightOrDepthOnBack {
-    int id;       // id of the weapon or top item
+    int id;
     float value;  // height of the weapon in `heightsByWeapon`, its depth in `depthsByTop`
 };
 constexpr WeaponHeightOrDepthOnBack heightsByWeapon[] = {

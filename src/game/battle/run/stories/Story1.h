@@ -12,9 +12,9 @@ class Character;
 class Story1 final : public Component {
 public:
     // Must be created before the first room.
-    explicit Story1(Object& scene);  // the story that every new player plays first
+    explicit Story1(Object& scene);
 
-    enum class Act {  // the scenes of the story
+    enum class Act {
         None,
         PlayerSleeps,        // the player lies asleep above other sleeping people
         PlayerHasNightmare,  // one of the people below the player has a nightmare
@@ -60,7 +60,7 @@ private:
 
     void SetControlLocked(bool isLocked);  // stops the player and disables the joystick
     void SpawnGiant();
-    void DropStar(const Character& warder);  // drops a star where the warder, an enemy, has died
+    void DropStar(const Character& warder);
     Loop::Wait WaitUntilPlayerReaches(float z);
 
     BattleScene& scene;

@@ -10,27 +10,27 @@ class Character;
 // dies.
 class StoryGuildWar final : public Component {
 public:
-    explicit StoryGuildWar(Object& scene);  // an attack on another guild
+    explicit StoryGuildWar(Object& scene);
 
     TimedFight& fight;
 
     // After this event the result screen opens at once. If RunEnding::isResultDelayed is set, it
     // opens only after the game server has responded.
     Event<> fightEnded;
-    GuildWarScore score;                       // points for both guilds
+    GuildWarScore score;
     std::string remainingBuffs;                // status effects on a defender who is still alive
     ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 
 private:
     void StartDefenderFight();
     void ApplyEarlierAttacks(Character& defender) const;
-    void SaveBuffs();  // saves the status effects on the defender for the next attacker
-    void SavePlayerHealthForScore();  // as a fraction of the full health
+    void SaveBuffs();
+    void SavePlayerHealthForScore();
     void EndFight();
 
     BattleScene& scene;
     const GuildWarInfo guildWar;
-    GuildAttackProgress progress;  // what the player has achieved in this attack
+    GuildAttackProgress progress;
     WeakRef<Character> defender{};
     bool isOver = false;
 };

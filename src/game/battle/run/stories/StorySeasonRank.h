@@ -6,7 +6,7 @@
 // recorded player. The player wins by beating it within two minutes.
 class StorySeasonRank final : public Component {
 public:
-    explicit StorySeasonRank(Object& scene);  // a ranked duel
+    explicit StorySeasonRank(Object& scene);
 
     TimedFight& fight;
 

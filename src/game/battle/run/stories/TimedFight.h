@@ -27,7 +27,7 @@ public:
 
     // Returns the three families of treasures that a chest offers. The player chooses one of them
     // and gets all of its treasures. After that, the chest offers nothing.
-    std::vector<std::int32_t> GetChestOffer(int chest) const;  // treasure families
+    std::vector<std::int32_t> GetChestOffer(int chest) const;
     void ChooseTreasureFamily(int chest, std::int32_t family);
 
     // Statistics of the fight, which are reported to the game server.
@@ -44,10 +44,10 @@ private:
 
     BattleScene& scene;
     const int timeLimitSeconds;
-    const int warningSeconds;  // the remaining time is red below this number
-    const double startedAt;    // when the fight started
+    const int warningSeconds;
+    const double startedAt;
     bool isClockStopped = false;
     const std::vector<std::int32_t> listTreasure;  // families of treasures that the chests offer
-    std::vector<std::pair<int, std::int32_t>>
-        chosenTreasureFamilies;  // chest index and treasure family
+    // The index of each opened chest, and the family that the player has chosen there.
+    std::vector<std::pair<int, std::int32_t>> chosenTreasureFamilies;
 };

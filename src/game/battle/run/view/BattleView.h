@@ -15,13 +15,13 @@ public:
 private:
     void ShowRoom();
     void ShowCoin(Object& coin);
-    void MovePlayer(glm::vec3 stick);  // `stick`: direction of the joystick
+    void MovePlayer(glm::vec3 stick);
     void GoHome();
     Task<> HideLoadingScreen();
     Task<> LeaveIfFriendNeverJoins();
 
     CameraManager& camera;
-    Rect& canvas;  // contains the user interface of the battle
+    Rect& canvas;
     BattleScene& battle;
     const RunSummary& runSummary;
 };

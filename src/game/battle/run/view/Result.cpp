@@ -49,7 +49,7 @@ Result::Result(Object& object, const RunSummary& runSummary)
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
     AddResultEmoji();
 
-    float height = 36, top = 27;  // units
+    float height = 36, top = 27;  // dp
     if (HasRewards(battle.info.resultClient)) {
         AddRewardLabels();
         const StructUser *companion = battle.GetFriendUserData(), *boss = battle.GetPlayerBoss();

@@ -10,35 +10,35 @@ class BattleData;
 // screen.
 class Result final : public Component {
 public:
-    Result(Object& object, const RunSummary& runSummary);  // the result screen
+    Result(Object& object, const RunSummary& runSummary);
     void Update() override;
 
 private:
     enum class PlayerCount { None, One, Two };
-    PlayerCount WillShowPlayers() const;   // how many other players are shown
-    bool WillShowDoubleWinButton() const;  // whether to offer double rewards
+    PlayerCount WillShowPlayers() const;  // how many other players are shown
+    bool WillShowDoubleWinButton() const;
 
     void AddResultEmoji();
     void AddRewardLabels();
-    void SetStarAndMedal();                           // shows the won stardust and medals
-    void AddCompanionOrBoss(const StructUser& user);  // the boss copies another player
+    void SetStarAndMedal();
+    void AddCompanionOrBoss(const StructUser& user);
     void AddCompanionAndBoss(const StructUser& companion, const StructUser& boss);
     void AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
     void AddResultButtons(float top);
     void DoubleRewards();
-    void ShowAll();   // shows the elements one after the other
+    void ShowAll();
     void Transfer();  // leaves the battle and returns to the home screen
 
     UiKit& ui;
     BattleData& battle;
     const RunSummary& runSummary;
-    Rect& holder;  // contains the result panel
+    Rect& holder;
     Label* starDustLabel = nullptr;
-    Label* medal = nullptr;              // number of medals that were won
-    Rect* moon = nullptr;                // shown after a win
-    Rect* btnHolder = nullptr;           // button that leads to the home screen
-    Rect* btnDoubleWinHolder = nullptr;  // button that offers double rewards
+    Label* medal = nullptr;
+    Rect* moon = nullptr;       // shown after a win
+    Rect* btnHolder = nullptr;  // button that leads to the home screen
+    Rect* btnDoubleWinHolder = nullptr;
     float resultButtonTop = 0;
     std::vector<Rect*> animatedElements;  // in the order in which they appear
     TouchLayer layer{app};

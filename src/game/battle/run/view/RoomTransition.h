@@ -6,7 +6,7 @@
 // see the scene jump. Counters and joystick stay visible.
 class RoomTransition final : public Component {
 public:
-    explicit RoomTransition(Object& object);  // hides the battle while players change rooms
+    explicit RoomTransition(Object& object);
 
     void FadeOut();  // hides the battle when the players leave a room
     void FadeIn();   // shows the battle again when the players are in the next room

@@ -9,7 +9,7 @@ class BattleScene;
 // screen.
 class RunSummary final : public Component {
 public:
-    explicit RunSummary(Object& object);  // summarises the battle on the result screen
+    explicit RunSummary(Object& object);
     void Update() override;
 
     std::string SummarizeRun() const;
@@ -23,7 +23,7 @@ private:
     bool AreAllEnemiesNearlyDead() const;
 
     const BattleScene& scene;
-    const std::int32_t moonDustAtStart;  // the player's moon dust (a currency) before the battle
+    const std::int32_t moonDustAtStart;
     // How often the player was revived by the companion, and the companion by the player.
     int timesRevived = 0, timesCompanionRevived = 0;
     bool wasReviving[2] = {};      // index 0: the companion, 1: this player

@@ -36,10 +36,10 @@ PlaneReality::PlaneReality(Object& object)
 
 void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
-        Models::ModelCategory group;  // kind of model
+        Models::ModelCategory group;
         const char* modelName;
-        glm::vec3 position;                 // start position of the object
-        float yaw, size, speed, turnSpeed;  // direction, size and movement of the object
+        glm::vec3 position;
+        float yaw, size, speed, turnSpeed;
     } objectRows[] = {
         {Models::Environment, "DreamWhale", {7, -7, -3.5f}, 78, 1.5f, 0.35f, 0},
         {Models::Effect, "CountedSheep", {-1, -5, -7}, 60, 1.7f, 0.22f, 9},
@@ -105,7 +105,6 @@ void PlaneReality::MovePodsWithPlayer(float playerX) {
 
 void PlaneReality::ShowNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
-    // One of the sleeping people has a nightmare and glows red three times.
     app.loop.StartTween(*this, 6, [pod = podsWithSleepers[0]](double progress) {
         const double strength = std::pow(std::sin(progress * 3 * std::numbers::pi), 2);
         pod->flashColour = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));

@@ -12,7 +12,7 @@ class ModelRenderer;
 // are always some ahead.
 class PlaneReality final : public Component {
 public:
-    explicit PlaneReality(Object& object);  // surroundings of a glass road in the first story
+    explicit PlaneReality(Object& object);
     void Update() override;
 
     void ShowNightmare();  // one of the sleeping people near the start glows red
@@ -31,5 +31,5 @@ private:
     std::array<ModelRenderer*, 3> podsWithSleepers;
     int playerRoadSection = 0;  // which section of the road the player is on; 8 units each
     std::vector<DriftingObject> driftingObjects;
-    Transform& moonbeam;  // shines on the player
+    Transform& moonbeam;
 };

@@ -6,14 +6,14 @@
 // 92 % to 89 %. The screen disappears by itself.
 class Probability final : public Component {
 public:
-    explicit Probability(Object& object);  // shows how likely the end of civilisation is
+    explicit Probability(Object& object);
     void Start() override;
 
 private:
-    Task<> Show();  // shows the percentage, and ends when it has faded out
+    Task<> Show();
     void Fade(float from, float to, double seconds);
 
     const UiKit& ui;
-    Rect& holder;  // contains the texts
+    Rect& holder;
     Label &title, &content;
 };

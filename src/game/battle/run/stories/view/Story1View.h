@@ -27,7 +27,7 @@ private:
     void ShowCat();
     void PlayAttackOnCat(Character& warder);
     void PrepareArrivedPlayer();
-    void PlayPlayerPose(int pose);  // plays a pose of the player's character
+    void PlayPlayerPose(int pose);
     void ShowGiant();
     void ShowStar();
     void ShowStarFound();
@@ -46,12 +46,12 @@ private:
     Fighters& fighters;
     CameraManager& camera;
     DialogueDriver& dialogue;
-    StoryText& text;                         // a hint above the joystick
-    StoryScreen& screen;                     // hides the battle while the scenery changes
-    WeakRef<PlaneReality> glassRoadScenery;  // sleepers and drifting objects around it
-    WeakRef<Object> grabbingGiantHand;       // the giant's hand, while it holds the player
+    StoryText& text;
+    StoryScreen& screen;
+    WeakRef<PlaneReality> glassRoadScenery;
+    WeakRef<Object> grabbingGiantHand;  // the giant's hand, while it holds the player
     bool isCameraFar = false, isCameraTilted = false;
-    bool hasHitEnemy = false;  // whether the player has hit an enemy
+    bool hasHitEnemy = false;
     bool hasShowText = false;  // whether the hint to walk to the door was shown
     Loop::TweenId cameraTiltTween = 0, cameraHeightTween = 0;
 };

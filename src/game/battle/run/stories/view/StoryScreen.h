@@ -4,10 +4,10 @@
 // A black screen that hides the battle while a story changes the scenery.
 class StoryScreen final : public Component {
 public:
-    explicit StoryScreen(Object& object);  // hides the battle while the scenery changes
+    explicit StoryScreen(Object& object);
 
-    void Show(double seconds);  // fades the black screen in within this time
-    void Hide(double seconds);  // fades the black screen out within this time
+    void Show(double seconds);
+    void Hide(double seconds);
 
 private:
     void Fade(float alpha, double seconds);

@@ -3,7 +3,7 @@
 #include "engine/core/Easing.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float marginAboveJoystick = 30, height = 3;  // units
+static constexpr float marginAboveJoystick = 30, height = 3;  // dp
 
 StoryText::StoryText(Object& object)
     : Component(object),

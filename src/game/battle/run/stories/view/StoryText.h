@@ -4,10 +4,10 @@
 // A hint above the joystick. It does not block touches.
 class StoryText final : public Component {
 public:
-    explicit StoryText(Object& object);  // a hint above the joystick
+    explicit StoryText(Object& object);
 
     void Show(std::string content);
-    void Hide();  // hides the hint
+    void Hide();
 
     // Returns the first text on phones and the second on computers.
     static std::string ChooseForPlatform(std::string mobileText, std::string desktopText);
