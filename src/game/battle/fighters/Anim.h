@@ -44,7 +44,6 @@ public:
     // Selects the emote that Play() shows.
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true restarts the emote
-    // For story chapters in which a player wakes up in bed:
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
 

@@ -42,9 +42,9 @@ public:
     int builtPassIndex = 0;  // index of this room in the run
     Event<> passBuilt;
     bool readyToBattle = false;  // whether the room has started and fighters can act
-    Event<> passStarted;         // only emitted on the server: all players have arrived in the room
+    Event<> passStarted;         // only emitted on the server, when the fight in a room starts
 
-    // On the server: enemies stand still until a story dialogue is over.
+    // Set by the first story: enemies stand still until the player comes close.
     bool areEnemiesPaused = false;
 
     // If true, the room counts as having a live enemy even if it has none. The console command that

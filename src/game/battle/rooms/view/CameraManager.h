@@ -35,7 +35,7 @@ public:
 
     void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 
-    // `false` hides everything except the sky while a room is being built; `true` shows it again.
+    // `false` hides everything except the sky, until the player's fighter exists.
     void CameraOn(bool willOn);
 
 private:
