@@ -57,8 +57,8 @@ struct RunResult {
     bool isWon = false;
     double seconds = 0;  // including the time for decisions
     double bossFightSeconds = 0;
-    std::int32_t lastRoom = 0;  // the last room that the players reached
-    std::string boss;           // id of the boss; empty if the players did not reach it
+    std::int32_t lastRoom = 0;
+    std::string boss;  // id of the boss; empty if the players did not reach it
     std::map<std::string, int> hitsByEnemy;
 };
 

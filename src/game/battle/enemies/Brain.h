@@ -105,7 +105,7 @@ private:
     const StateMachine& stateMachine;
     SkillSelector skillSelector;
 
-    std::string forcedSkillName;  // the next attack, if it was forced
+    std::string forcedSkillName;
 
     SkillStates state{};
     double stateEndsAt = 0;

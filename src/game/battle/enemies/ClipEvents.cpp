@@ -61,7 +61,7 @@ static void StartLeap(const ClipEventContext& context) {
         {goal->x, goal->z, 0, brain.ScaleByAttackSpeed(context.skill.preAttackTime)});
 }
 
-static void Cast(const ClipEventContext& context) {  // casts a hazard of the attack
+static void Cast(const ClipEventContext& context) {
     const std::vector<std::string>& hazardNames = context.skill.hazardNames;
     if (!context.arguments.IsAtEnd())
         return void(context.enemy.hazardCaster.Cast(context.arguments.Next()));

@@ -27,7 +27,7 @@ public:
     HazardCaster& hazardCaster;
     PlayerBoss* const playerBoss;  // null unless the enemy has a real player's equipment
 
-    AttackType GetAttackType() const;  // attack type of its current hits
+    AttackType GetAttackType() const;
 
     // The server uses the following values for certain kinds of enemies only.
     bool isNextJumpLong = false;

@@ -20,7 +20,7 @@
 using enum AttackType;
 using enum ProjectileId;
 
-struct BossAttackData {  // one attack by the boss that has a player's equipment
+struct BossAttackData {
     AttackType type{};
     std::string_view skill;
     ProjectileId projectile{};  // only used if the boss has a staff

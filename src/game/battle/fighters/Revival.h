@@ -19,7 +19,7 @@ public:
     Property<bool> isReviving;  // whether this dead player is being revived; set on each peer
 
 private:
-    void Revive();  // starts the revival of this player
+    void Revive();
     void RestoreHealth();
     void HandleRevive();
     bool IsBattleLost() const;

@@ -65,9 +65,9 @@ public:
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
     float firstHitTime = 0;            // seconds from the start of the summon to its first hit
     bool IsOver() const { return isOver; }
-    Event<> effectRestartRequested;            // the summon's visual effect must start again
-    Event<const std::string&> soundRequested;  // name of the sound
-    Event<> screenShakeRequested;              // shakes the screen of the owner's client
+    Event<> effectRestartRequested;
+    Event<const std::string&> soundRequested;
+    Event<> screenShakeRequested;     // shakes the screen of the owner's client
     Event<double> hitPauseRequested;  // the effect pauses for this number of seconds after a hit
 
 private:

@@ -22,7 +22,7 @@ enum class TreasureTrigger {
     Hit,               // for each enemy that the owner hits with its melee weapon or staff
     IndirectHit,       // a pet or summon of the owner hits
     CriticalHit,       // the same hit as the preceding `Hit` or `IndirectHit`, if it is critical
-    DamageDealt,       // a hit of the owner has dealt its damage
+    DamageDealt,
     // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
     BeforeHitTaken,
     // a hit is about to cost the owner health; a treasure can reduce the damage to 1
@@ -36,8 +36,8 @@ enum class TreasureTrigger {
     OwnerWalking,    // every fifth frame while the owner walks
     EachFifthFrame,
     EachSecond,
-    EnemyKilled,       // the owner has killed an enemy
-    BossAttackChosen,  // the PlayerBoss has chosen its next attack
+    EnemyKilled,
+    BossAttackChosen,
     // The PlayerBoss's weapon comes down, whether or not it hits. If there are two players,
     // TriggerContext::target is the one whom the boss does not attack, so that effects can hit
     // them too.

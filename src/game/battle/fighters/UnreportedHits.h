@@ -30,7 +30,7 @@ public:
     // the list is empty, it always counts. `applyDamage` is called if the report is missing and the
     // client is not trusted.
     void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
-    void OnHitReported();  // the client has reported a hit
+    void OnHitReported();
     // Treats all hits that were not reported yet as missing reports, and also attacks that are
     // about to hit the player. Otherwise players could avoid hits by leaving and rejoining.
     void OnPlayerLeaves();

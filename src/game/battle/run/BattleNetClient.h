@@ -73,7 +73,7 @@ private:
     double joinOrLeaveStartedAt = 0;  // start of the latest attempt to connect or to quit
     double disconnectedAt = 0;        // time of the last frame with a connection
     bool hasWon = false;              // whether the player had won before the connection was lost
-    BattleAlert failureAlert;         // the alert in the state Failed
+    BattleAlert failureAlert;
     bool mustReportCompanionQuit = false;  // whether to show that the companion has left
     // Time of the last frame. If the phone sleeps and the connection is lost, the time to reconnect
     // counts from the last frame before the sleep, because the battle went on meanwhile.

@@ -52,7 +52,7 @@ public:
     Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // whether the battle has ended and the last messages have been sent
-    bool CanAnotherPlayerJoin() const;  // whether a player may still join or rejoin
+    bool CanAnotherPlayerJoin() const;
 
 private:
     struct BattleUser;
@@ -75,7 +75,7 @@ private:
     double GetElapsedSeconds() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
-    double GetBattleSecondsLeft() const;  // seconds until the battle's time is up
+    double GetBattleSecondsLeft() const;
     NoticeNetworkData GetReasonToWait() const;
     Player* FindPlayer(const BattleUser& user) const;
     template <class Test>

@@ -20,8 +20,8 @@ public:
     void Update() override;
 
     // These functions are called on the client of this player.
-    void StartRoomTransfer();   // called when the server has moved the battle to the next room
-    void ReportReadyForRoom();  // reports that the player has arrived in the current room
+    void StartRoomTransfer();  // called when the server has moved the battle to the next room
+    void ReportReadyForRoom();
 
     Property<bool> isInDoor;
     Event<> leftRoom, enteredRoom;

@@ -56,7 +56,7 @@ public:
     // Returns the progress of the warning before a statue attacks: 0 when the warning starts, 1 at
     // the attack. Below 0 while the statue does not warn.
     float GetTelegraphProgress() const;
-    bool IsDangerous() const {  // whether it can hurt fighters now
+    bool IsDangerous() const {
         return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }
 

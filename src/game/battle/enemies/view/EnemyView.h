@@ -36,7 +36,7 @@ private:
     const EnemyAppearance& appearance;
     std::vector<WeakRef<RunningEffect>> attackEffects;  // removed when the attack ends
     WeakRef<RunningEffect> destinationEffect;           // marks where it reappears after a teleport
-    bool hasAttackSound = false;                        // whether the attack has started a sound
+    bool hasAttackSound = false;
     bool isHealthBarShown = true;
     // The last sound that this enemy has played for a group of enemies. If the others want to play
     // the same sound at almost the same time, they skip it.

@@ -15,7 +15,7 @@ public:
     bool Dress(const EquippedItems& nextItems, const StructAvatar* avatar,
                OutfitOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // keeps the clothes
-    void Clear();                                // removes the body and its weapons
+    void Clear();
     void Blink();
     // Changes the eyes until the next call of this function or of Blink. "" restores the avatar's
     // eyes.

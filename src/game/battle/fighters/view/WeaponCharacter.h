@@ -40,7 +40,7 @@ public:
     void AddRocketLauncher();
     void HoldSnowBall(bool isBig);  // replaces the equipped weapons
     void Enchant();                 // sets the equipped weapons on fire
-    void ClearWeapon();             // removes the equipped weapon
+    void ClearWeapon();
 
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);

@@ -27,7 +27,7 @@ private:
     void AddTile(const PlacedRoomPiece& placedPiece);
     void AddModel(const std::string& name, const glm::mat4& toWorld, bool isFar);
     void AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const;
-    void ScatterModels(glm::vec3 position);  // places small models at random
+    void ScatterModels(glm::vec3 position);
     void AddEdgeModels(const PlacedRoomPiece& tile);
     float RandomFraction();  // 0 to 1
 

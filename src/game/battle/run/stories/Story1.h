@@ -20,11 +20,11 @@ public:
         PlayerHasNightmare,  // one of the people below the player has a nightmare
         PlayerStandsUp,
         PlayerSleepwalks,
-        PlayerLooksUp,  // the player looks up at the giant
+        PlayerLooksUp,
         GiantGrabsPlayer,
         ScreenTurnsBlack,
         ScreenShowsProbability,  // the screen shows a percentage that counts down
-        PlayerArrives,           // the player arrives in the meadow
+        PlayerArrives,
         PlayerGetsUp,
         PlayerWalksToDoor,
         PlayerFights,

@@ -18,8 +18,8 @@ public:
 
     // What the duel changes for the player, from the game server's response. The result screen
     // shows it.
-    int myScoreAdd = 0;         // change of the player's rank score
-    bool willMedalAdd = false;  // whether the player gets a medal
+    int myScoreAdd = 0;  // change of the player's rank score
+    bool willMedalAdd = false;
 
 private:
     void EndFight();

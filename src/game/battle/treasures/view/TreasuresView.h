@@ -23,7 +23,7 @@ private:
         // treasure. It stays even if the fighter wears another costume.
         bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false;
-        bool hasMasks = false;  // masks that circle around the fighter and bite enemies
+        bool hasMasks = false;
         bool hasHalo = false, hasWings = false, hasShieldBubble = false;
         int bananaRipeness = 1;  // colour of the banana pet, 1 to 4
         bool operator==(const TreasureVisuals&) const = default;
