@@ -4,7 +4,6 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// The content of the dialog that explains an unlocked feature.
 struct UnlockExplanation {
     std::string title, content;
     std::string picture;

@@ -49,7 +49,6 @@ double GetAverageLegendItemPercent();
 int GetMoonChestsUntilLegendItem(const StructDream& dream);
 int GetMoonChestsUntilWishedItem(const StructDream& dream);
 
-// The price of one or ten moon chests.
 struct MoonChestPrice {
     int moon = 0;
     int tickets = 0;  // tickets, each of which pays for one chest

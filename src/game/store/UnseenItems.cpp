@@ -8,7 +8,6 @@
 
 namespace {
 
-// The fields of an item from a chest that are saved until the player has seen it.
 struct UnseenChestItem {
     std::int32_t id = 0, count = 0, quality = 0;
     // Dust that the player got instead of another copy of an item that already has its highest

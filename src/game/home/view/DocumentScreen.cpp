@@ -32,7 +32,6 @@ public:
     using Screen::Screen;
 
 protected:
-    // Adds a card with this text below the existing cards.
     void AddTextCard(const std::string& document, Align align, float size = 15) {
         if (!scroll) {
             Rect& window = holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y,

@@ -56,7 +56,6 @@ void Home::Start() {
     if (LoadingScreen::CanCloseLoadingScreen(app)) AnimateButtonsIn();
 }
 
-// Makes an element appear. It grows slightly too large before it gets its final size.
 static void AnimatePopIn(Rect& rect, double delay) {
     rect.scale = glm::vec2(0);
     rect.app.loop.Delay(rect, delay, [&rect] {
@@ -66,7 +65,6 @@ static void AnimatePopIn(Rect& rect, double delay) {
     });
 }
 
-// The buttons appear one after another from top to bottom; the match button is the last.
 void Home::AnimateButtonsIn() {
     double delay = 0.1;
     for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offerStrip,

@@ -25,7 +25,6 @@ constexpr float rowHeight = 11;  // in layout units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    // `lastUnlockedRowId` is the id of the last level that is shown as unlocked.
     LevelRow(Object& object, const int& lastUnlockedRowId);
     void UpdateContent(const MedalData& data) override;
     void AnimateLevelUnlock();
@@ -119,7 +118,6 @@ void LevelRow::AnimateLevelUnlock() {
     AddUnlockFlash();
 }
 
-// Lets the card flash, and stars fly out of its picture.
 void LevelRow::AddUnlockFlash() {
     static constexpr int stars = 10;
     static constexpr float bright = 0.6f;

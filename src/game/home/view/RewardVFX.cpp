@@ -85,7 +85,6 @@ void RewardVFX::AddParticle(const ParticleGroup& flight, int index, int particle
     });
 }
 
-// Increases the counter for star dust in three steps.
 void RewardVFX::AnimateStarCounter() {
     constexpr double step = 0.17;
     const int gained = std::exchange(scene.home->pendingReward.star, 0), third = 3 * gained / 10;

@@ -57,7 +57,6 @@ void PickerWheel::Show(const std::vector<std::string>& entries, int selectedInde
     UpdateWheelRowStyles();
 }
 
-// Rows fade towards the edges of the wheel.
 void PickerWheel::UpdateWheelRowStyles() {
     for (int i = 0; i < std::ssize(entryLabels); ++i) {
         const float distance = std::abs(float(i) - scroll.GetScrollOffset() / scroll.pageSize);

@@ -121,7 +121,6 @@ void ProfileScreen::OnMore() {
                              }});
 }
 
-// Removes a friend and deletes the chat with them.
 static Task<> RemoveFriendAndChat(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
     const auto response = co_await RemoveFriend(app, userId);

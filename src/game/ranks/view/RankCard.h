@@ -13,7 +13,6 @@ private:
     Label& text;
 };
 
-// The content of a row on a leaderboard.
 struct RankEntry {
     int userId = 0, rank = 0;
     std::string image, name, valueText;  // `valueText` is shown next to the name

@@ -11,7 +11,6 @@
 #include "game/store/view/GachaChest.h"
 #include "game/ui/view/TextOutline.h"
 
-// What a card shows of an item or of a gem.
 struct GachaCardContent {
     std::string title, picture;
     int quality = 0;

@@ -12,7 +12,6 @@
 static constexpr float visibleHalfWidth = 1.6f;  // half the width of the area that the camera shows
 static constexpr float openingHeight = 0.8f;  // where items come out: height above the chest's base
 
-// Returns the name of the effect or sound for this quality.
 static std::string GetNameForQuality(int quality, const char* name) {
     return name + std::to_string(std::clamp(quality, 1, int(Quality::Legendary)));
 }

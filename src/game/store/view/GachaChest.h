@@ -8,7 +8,6 @@
 // and is transparent around the chest. The chest shakes until it opens.
 class GachaChest : public Component {
 public:
-    // `model` is the name of the chest's 3D model.
     GachaChest(Object& object, const std::string& model);
 
     // Opens the chest with effects for this quality, and moves it down to make space for the cards.

@@ -64,7 +64,6 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     OnTap(cell, [this] { HandleStoreCellClick(); });
 }
 
-// Adds the item that is on offer and its former price.
 void StoreCell::AddPromotion() {
     imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
     AddStruckThroughPrice(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),

@@ -19,7 +19,6 @@ void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 
-// Opens a dialog that sells packs of moon dust.
 void OpenMoonDustOffers(App& app);
 
 void GoToMoonChests(App& app);

@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// Draws a ring around the middle of its rectangle.
 class RingMesh : public Graphic {
 public:
     RingMesh(Object& object, float radiusOut, float width, Color color = Color(1));

@@ -18,7 +18,6 @@
 
 namespace {
 
-// The base class of the screens for a new player's first steps.
 class StepScreen : public Component {
 public:
     explicit StepScreen(Object& object);
