@@ -39,9 +39,8 @@ public:
         float secondsIntoClip = 0;
     };
     const AnimationTrack& CurrentTrack() const { return currentTrack; }
-    // Returns the state that is fading out.
     const AnimationTrack& PreviousTrack() const { return previousTrack; }
-    // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
+    // Weight of the previous track, which is fading out: 1 when the fade starts, 0 when it is over.
     float GetPreviousTrackWeight() const;
     const State& GetState(const AnimationTrack& track) const {
         return stateMachine.states[track.stateIndex];
@@ -61,10 +60,10 @@ private:
     void AdvanceTrack(AnimationTrack& track, float seconds,
                       std::vector<const ClipEvent*>& reachedEvents) const;
 
-    // Current parameter values, in the order of machine.parameters.
+    // Current parameter values, in the order of `stateMachine.parameters`.
     std::vector<float> parameterValues;
     // A parameter or the state has changed since the transitions were checked.
     bool needsTransitionCheck = true;
     AnimationTrack currentTrack, previousTrack;
-    float fadeDuration = 0, remainingFadeSeconds = 0;  // total and remaining seconds of the fade
+    float fadeDuration = 0, remainingFadeSeconds = 0;
 };

@@ -6,7 +6,7 @@
 // Z" and "turn DEGREES". Returns nothing if the next word is not one of the three shapes.
 std::optional<HitArea> ReadHitArea(Tokenizer& line);
 
-// ReadHazard reads the first line of a hazard: its name and where it starts. ReadHazardProperty
-// reads one of the following lines, such as the areas that it hits and the times of its hits.
+// ReadHazard reads the first line of a hazard: its name and options. ReadHazardProperty reads one
+// of the following lines, such as the areas that it hits and the times of its hits.
 Hazard ReadHazard(Tokenizer& line);
 void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& line);

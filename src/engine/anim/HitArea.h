@@ -8,7 +8,7 @@ struct HitArea {
     Kind kind = Circle;
     float radiusOrLength = 0;  // radius of a circle or fan, or length of a box from the attacker on
     float widthOrAngle = 0;    // width of a box, or angle of a fan in degrees
-    float x = 0, z = 0, yawDegrees = 0;  // position and direction relative to the attacker
+    float x = 0, z = 0, yawDegrees = 0;
 
     HitArea WidenedBy(float margin) const {  // a negative margin makes the area smaller
         HitArea widened = *this;

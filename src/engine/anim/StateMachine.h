@@ -16,9 +16,9 @@ struct ClipEvent {
 };
 
 struct TransitionCondition {
-    int parameterIndex = 0;         // the parameter that is compared
+    int parameterIndex = 0;
     char comparisonOperator = '=';  // one of = ! > < ('!' means "not equal")
-    float value = 1;                // the value to compare with
+    float value = 1;
 
     bool IsConditionMet(float parameterValue) const;
 };
@@ -26,18 +26,18 @@ struct TransitionCondition {
 struct StateTransition {
     int fromStateIndex = -1, toStateIndex = 0;  // from -1: from any state
     float fadeDuration = 0.12f;                 // seconds
-    bool waitsForClipEnd = false;  // true: the transition waits until the clip has ended
+    bool waitsForClipEnd = false;
     std::vector<TransitionCondition> conditions;
 };
 
 struct State {
     std::string name;
-    std::string clip;  // name of the animation clip that the state plays
-    // Game rules depend on the duration, so the model's clip is stretched to it.
-    float duration = 1;                 // duration of the state in seconds
-    bool loops = false;                 // true: the clip starts again when it has ended
+    std::string clip;
+    // The model's clip is stretched to this duration in seconds, because game rules depend on it.
+    float duration = 1;
+    bool loops = false;
     int speedParameterIndex = -1;       // parameter that multiplies the clip's speed; -1: none
-    std::vector<ClipEvent> clipEvents;  // events of the clip, ordered by progress
+    std::vector<ClipEvent> clipEvents;  // ordered by progress
 };
 
 // A point from which projectiles and beams leave the actor. It is fixed to the body and not to a
@@ -61,10 +61,10 @@ struct Hazard {
     std::string name;
     HazardOrigin origin = Caster;
     std::string muzzle;                 // the caster's muzzle from which it starts
-    bool endsWithAttack = false;        // the hazard ends with the attack that cast it
+    bool endsWithAttack = false;        // it also moves with the caster until then
     bool isBlockedByObstacles = false;  // true for beams: they end at the first wall or player
-    bool pointsAtTarget = false;        // the hazard points at the caster's target
-    float forwardOffset = 0;            // distance between the caster and the hazard's start
+    bool pointsAtTarget = false;
+    float forwardOffset = 0;  // distance from the muzzle to the hazard's start
     std::vector<HitArea> hitAreas;
     // Seconds after the cast. Between the first and the last time the hazard hits once per
     // interval. If the interval is 0, it hits in each frame.
@@ -73,15 +73,14 @@ struct Hazard {
     float moveBackStartTime = 0;  // seconds after the cast; 0: the hazard never moves back
     std::vector<HazardSound> sounds;
     std::string effect;     // visual effect while the hazard is active; default: the hazard's name
-    std::string hitEffect;  // visual effect on the hazard's area when it hits
+    std::string hitEffect;  // visual effect on the hazard's area, from the time of the first hit on
     bool isProjectile = false;  // the hazard ends at the first player or obstacle in its way
-    // How many degrees per frame a projectile can turn toward its target.
     float homingDegreesPerFrame = 0;
-    int maxCellsFromTarget = 0;  // origin RandomCells: the hazard hits cells at most this far away
-    int randomCellCount = 1;     // origin RandomCells: number of random cells that the hazard hits
-    std::string buff;            // name of the buff that the hazard gives to players whom it hits
+    int maxCellsFromTarget = 0;  // only for the origin RandomCells: distance in cells
+    int randomCellCount = 1;     // only for the origin RandomCells
+    std::string buff;
     float buffStrengthFactor = 0;  // strength of the buff, as a factor of the caster's attack value
-    bool dealsNoDamage = false;    // the hazard gives its buff but deals no damage
+    bool dealsNoDamage = false;
 };
 
 // One kind of attack: a wind-up followed by a strike. Each of the two has a state with a clip.
@@ -94,20 +93,20 @@ struct Skill {
     float dashDistance = 0;  // length of the skill's dash or leap
     std::vector<HitArea> hitAreas;
     std::optional<HitArea> dashHitArea;    // area around a dashing actor in which it hits players
-    std::vector<std::string> hazardNames;  // names of hazards; each attack casts one of them
-    float speedRotate = 0;        // max degrees per frame that the actor turns during the strike
-    std::string nextSkill;        // name of the skill that always follows this one
-    int maxInterval = 1;          // at least this many other skills are used before this one again
-    bool isOpeningSkill = false;  // the actor starts each fight with this skill
+    std::vector<std::string> hazardNames;  // each attack casts one of them
+    float speedRotate = 0;  // max degrees per frame that the actor turns during the strike
+    std::string nextSkill;  // name of the skill that always follows this one
+    int maxInterval = 1;    // if possible, this many other skills are used before this one again
+    bool isOpeningSkill = false;
     bool canBeSelectedDirectly = true;  // false: used only as the `nextSkill` of another one
-    bool needsTargetInArea = false;  // the skill is chosen only when the target is inside its area
-    bool lowersShield = false;       // an actor with a shield lowers it during this skill
+    bool needsTargetInArea = false;
+    bool lowersShield = false;
 };
 
 struct StateMachine {  // shared by all actors of the same kind
     struct AnimationParameter {
-        std::string name;        // name of the parameter
-        float initialValue = 0;  // value of the parameter when the actor appears
+        std::string name;
+        float initialValue = 0;
         bool isTrigger = false;  // true: back to 0 as soon as transitions were checked
     };
     std::vector<AnimationParameter> parameters;
@@ -115,12 +114,14 @@ struct StateMachine {  // shared by all actors of the same kind
     std::vector<StateTransition> transitions;
     std::vector<ProjectileMuzzle> muzzles;
     std::vector<Skill> skills;
-    float restTime = 0;                // seconds that the actor pauses between two attacks
-    bool isInterruptedByHits = false;  // a hit interrupts the actor's attack
-    bool keepsHeading = false;         // the actor does not turn toward its target when it attacks
-    bool hasShield = false;  // a shield protects the actor, except during skills with lowersShield
-    float radius = 0.5f, height = 1.6f;  // radius and height of the actor's body, before scaling
-    float scale = 1;  // scales the body, model, muzzles and attack range, but no HitArea
+    float restTime = 0;  // seconds between two attacks
+    bool isInterruptedByHits = false;
+    // True: the actor turns neither toward its target before an attack, nor toward attackers.
+    bool keepsHeading = false;
+    bool hasShield = false;  // protects the actor, except during skills with `lowersShield`
+    float radius = 0.5f, height = 1.6f;  // of the actor's body, before scaling
+    // Scales the body, the model, the muzzles and the range of a player's weapon, but no HitArea.
+    float scale = 1;
 
     int FindParameterIndex(std::string_view name) const;  // -1 if there is no such parameter
     int FindStateIndex(std::string_view name) const;

@@ -289,9 +289,9 @@ private:
         throw ContentError(text + " is not a number");
     }
 
-    StateMachine* stateMachine = nullptr;  // the machine that is being read
-    Hazard* hazard = nullptr;  // the hazard that is being read; null while a machine is read
-    // True if a skill was read last. The last two states are then its wind-up and its strike.
+    StateMachine* stateMachine = nullptr;
+    Hazard* hazard = nullptr;  // null while a machine is read
+    // True if the last two states are the wind-up and the strike of a skill.
     bool isAfterSkillLine = false;
 };
 

@@ -28,9 +28,9 @@ public:
     template <class S, class Implementation = S, class... Args>
     S& ProvideIn(Object& scene, Args&&... args);
     template <class S>
-    S* Find() const;  // returns a service, or null if it does not exist
+    S* Find() const;
     template <class S>
-    S& Get() const;  // returns a service; throws if it does not exist
+    S& Get() const;  // throws if it does not exist
 
     Logger log;
     Loop loop;
@@ -46,8 +46,8 @@ private:
 
     struct RegisteredService {
         void* service = nullptr;
-        Lifetime lifetime{};          // only set for services created by ProvideIn
-        bool belongsToScene = false;  // true: the service is destroyed together with its scene
+        Lifetime lifetime{};  // only set for services created by ProvideIn
+        bool belongsToScene = false;
     };
 
     template <class S>
@@ -64,7 +64,7 @@ private:
     // a frame, because components are only deleted at the end of a frame.
     struct UpdateListEntry {
         Component* component;
-        Lifetime lifetime;  // tells whether the component still exists
+        Lifetime lifetime;
         bool areUpdatesPaused = false;
     };
     void UpdateComponents(std::vector<UpdateListEntry>& list, void (Component::*method)());

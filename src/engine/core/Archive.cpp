@@ -81,7 +81,7 @@ public:
 
 private:
     ByteView remainingBytes;
-    const std::filesystem::path& file;  // path of the archive, for error messages
+    const std::filesystem::path& file;
 };
 
 std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,

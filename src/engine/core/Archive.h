@@ -29,15 +29,15 @@ public:
     std::optional<ByteView> Find(std::string_view asset) const;
 
     struct ArchiveEntry {
-        std::string_view name;  // name of the file in the archive
-        ByteView bytes;         // content of the file
+        std::string_view name;
+        ByteView bytes;
         std::uint64_t checksum = 0;
-        mutable bool isChecksumVerified = false;  // set once its checksum has been verified
+        mutable bool isChecksumVerified = false;
     };
     const std::vector<ArchiveEntry>& Entries() const { return entries; }  // sorted by name
 
 private:
-    const std::filesystem::path file;  // path of the archive
+    const std::filesystem::path file;
     ByteView mappedFile;
     std::vector<ArchiveEntry> entries;
 };

@@ -53,7 +53,8 @@ void AssetGroups::UnloadAB(std::string_view name) {
 void AssetGroups::ReloadDamagedArchives() {
     while (!damagedArchiveNames.empty()) {
         const std::string name = *damagedArchiveNames.begin();
-        // Throws an exception if the file is still damaged. The old archive then stays open.
+        // If the list of assets in the file is damaged, this throws, and the old archive stays
+        // open.
         Archive(folder / name);
         if (auto old = loadedABs.extract(name)) replacedArchives.push_back(std::move(old));
         damagedArchiveNames.erase(name);

@@ -30,17 +30,17 @@ public:
     // Opens the asset archives of battles, with the background music of this map. 0: no music.
     void LoadABFromBattleScene(int map);
 
-    void UnloadABFromMainScene();    // closes the asset archives of the home screen
-    void UnloadABFromBattleScene();  // closes the asset archives of battles
+    void UnloadABFromMainScene();
+    void UnloadABFromBattleScene();
 
-    // Emitted after an archive has been opened. The loading bar uses it to show the progress.
     Event<> archiveOpened;
-    mutable Event<> archivesClosed;  // emitted after a scene's archives have been closed
+    mutable Event<> archivesClosed;
 
     // Emitted with the error message when an asset is damaged. The asset is then treated as
     // missing. The event is not emitted again until ReloadDamagedArchives has reopened all damaged
     // archives, whose files may have been repaired in the meantime. ReloadDamagedArchives throws
-    // ContentError if a file is still damaged.
+    // ContentError if the list of assets in a file is damaged. A damaged asset is only found when
+    // it is needed again.
     mutable Event<const std::string&> damagedArchiveFound;
     void ReloadDamagedArchives();
 
@@ -58,21 +58,21 @@ public:
 
 private:
     struct AssetGroup {
-        std::string_view name;           // name of the asset group
-        bool isNeededByServers = false;  // false: only clients load this asset group
+        std::string_view name;
+        bool isNeededByServers = false;
     };
     static const AssetGroup startupTextureGroups[], startupGroups[], mainSceneGroups[],
         battleSceneGroups[];
 
     void OpenAssetGroups(std::span<const AssetGroup> groups);
     void CloseAssetGroups(std::span<const AssetGroup> groups);
-    void LoadAB(std::string_view name);    // opens an asset archive
-    void UnloadAB(std::string_view name);  // closes an asset archive
+    void LoadAB(std::string_view name);
+    void UnloadAB(std::string_view name);
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,
                          std::string_view name) const;
     AssetBytes ReadAsset(std::string_view group, const std::string& assetName) const;
 
-    const std::filesystem::path folder;  // contains the asset archives
+    const std::filesystem::path folder;
     const bool isServer;
     const Logger& log;
     std::map<std::string, Archive, std::less<>> loadedABs;  // open asset archives by name
@@ -80,5 +80,5 @@ private:
     // Archives that ReloadDamagedArchives has replaced. They stay open because fonts still read
     // their bytes.
     std::vector<decltype(loadedABs)::node_type> replacedArchives;
-    std::string mapMusicGroup;  // name of the open archive with the map's music
+    std::string mapMusicGroup;  // the open archive with the map's music
 };

@@ -22,10 +22,10 @@ public:
     void LogError(const std::exception& failure,
                   SourceLocation location = SourceLocation::current()) const;
 
-    bool enable = true;  // false: nothing is logged
+    bool enable = true;
     bool logsFileAndLine = false;
-    LogLevel logLevel = LogLevel::Error;  // messages below this level are not written
-    std::string context;                  // if set, each message starts with it: "battle 17"
+    LogLevel logLevel = LogLevel::Error;
+    std::string context;  // if set, each message starts with it: "battle 17"
 
     // Called with each line of the log. If this is empty, lines are written to standard error.
     std::function<void(std::string_view line)> writeLine;

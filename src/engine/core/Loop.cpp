@@ -64,7 +64,7 @@ void Loop::AdvanceTweensAndCoroutines() {
     }
     std::erase(pendingWaits, nullptr);
 
-    // Call the tweens that were started in this frame once now, so that the frame is drawn with
+    // Call the tweens that were started by the code above once now, so that the frame is drawn with
     // their start values.
     const auto newTweens = std::ranges::stable_partition(tweens, [&](const ActiveTween& t) {
         return t.id <= lastExistingId || t.tweenDuration <= 0;

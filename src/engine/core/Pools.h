@@ -41,7 +41,7 @@ class GameObjectPoolInfo final : public Component {
 public:
     using Component::Component;
     void ScheduleReturnToPool(std::string sourcePool, float seconds);
-    void CancelReturnToPool() { app.loop.Stop(returnToPoolTimer); }  // stops the timer
+    void CancelReturnToPool() { app.loop.Stop(returnToPoolTimer); }
 
 private:
     std::string poolName;

@@ -16,10 +16,10 @@ public:
     Settings();  // reads the settings files that belong to this program
     Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
-    // Features that need the value of an empty setting are disabled.
-    bool Has(std::string_view name) const;  // returns false if the setting is empty
+    // Returns false if the setting is empty. Features that need its value are then disabled.
+    bool Has(std::string_view name) const;
 
-    std::string GetText(std::string_view name) const;  // value of the setting
+    std::string GetText(std::string_view name) const;
     int GetNumber(std::string_view name) const;
     std::string GetUrl(std::string_view name) const;  // http or https, without a slash at the end
     // Returns the path of a file. A relative path starts at the folder of the settings file that
@@ -28,8 +28,8 @@ public:
 
 private:
     struct Setting {
-        std::string value;             // value of the setting, as text
-        std::string settingLocation;   // FILE:LINE of the setting, for error messages
+        std::string value;
+        std::string settingLocation;   // FILE:LINE or environment variable, for error messages
         std::filesystem::path folder;  // folder of the settings file; empty for variables
     };
 

@@ -125,7 +125,7 @@ void Storage::ApplyInBatch(const std::function<void()>& applyChanges) {
     struct BatchScope {
         explicit BatchScope(bool& isInBatch) : isInBatch(isInBatch) { isInBatch = true; }
         ~BatchScope() { isInBatch = false; }
-        bool& isInBatch;  // true: changes of stored values are not saved yet
+        bool& isInBatch;
     };
     {
         const BatchScope scope(isInBatch);

@@ -32,7 +32,7 @@ private:
     void Set(std::string_view key, Value value);
     void SaveValuesToFile();
 
-    const std::filesystem::path file;  // contains the stored values
+    const std::filesystem::path file;
     const Logger& log;
     std::map<std::string, Value, std::less<>> storedValues;
     bool isInBatch = false;  // true while ApplyInBatch runs, which saves all changes at its end

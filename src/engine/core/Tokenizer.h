@@ -13,14 +13,13 @@ public:
     explicit Tokenizer(std::string_view line, std::string sourceName = "");
 
     bool IsAtEnd() const { return nextTokenIndex == tokens.size(); }
-    std::string Next();  // reads the next word
-    // If the next word is `expected`, skips it and returns true.
+    std::string Next();
     bool SkipIfNext(std::string_view expected);
     bool IsNextTokenNumber() const;
     double ReadNextNumber();
     std::vector<double> ReadNextNumbers();  // all numbers before the next word that is not a number
     float ReadNextFloat() { return static_cast<float>(ReadNextNumber()); }
-    glm::vec3 ReadNextVec3();  // x, y and z
+    glm::vec3 ReadNextVec3();
 
     // Returns the position of the last word that was read, as FILE:LINE:COLUMN, for the messages of
     // errors that are found later. Lines and columns are counted from 1.
@@ -28,7 +27,7 @@ public:
 
 private:
     struct ParsedWord {
-        std::string text;  // characters of the token
+        std::string text;
         std::size_t tokenColumn;
     };
     const std::string sourceName;  // FILE:LINE, for error messages

@@ -20,9 +20,9 @@ public:
     void SetYaw(float degrees);
     glm::vec3 Forward() const { return WorldRotation() * glm::vec3(0, 0, 1); }
 
-    glm::vec3 position;  // position of the object, relative to its parent
+    glm::vec3 position;
     glm::quat rotation{1, 0, 0, 0};
-    glm::vec3 scale{1};  // scale of the object, relative to its parent
+    glm::vec3 scale{1};
 
 private:
     const Transform* const parent;  // nearest parent that has a Transform, or null

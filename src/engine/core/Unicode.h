@@ -6,7 +6,6 @@
 // All texts are stored as UTF-8. These functions convert them to Unicode characters and back.
 std::u32string DecodeUtf8(std::string_view text);
 std::string EncodeUtf8(std::u32string_view text);
-// Removes the first character from the text and returns it.
 char32_t RemoveFirstCharacter(std::string_view& text);
 
 // A range of Unicode characters, including `first` and `last`. GetDisplayableRanges returns all
@@ -26,7 +25,7 @@ bool IsInvisibleCharacter(char32_t character);
 // characters, and marks that are only visible together with another character.
 bool IsBlank(std::string_view text);
 
-// Removes the parts of a name that are invisible or that our fonts lack: spaces at both ends, tone
-// marks, keycap frames, and emoji joiners that are not next to an emoji. Inside the name, all kinds
-// of wide spaces are replaced by the same one.
-std::string NormalizeName(std::string_view name);  // cleans up the name of a player or guild
+// Cleans up the name of a player or guild. Removes characters that are invisible or that our fonts
+// lack: spaces at both ends, tone marks, keycap frames, variation selectors, and emoji joiners that
+// are not next to an emoji. Inside the name, all kinds of wide spaces are replaced by the same one.
+std::string NormalizeName(std::string_view name);

@@ -7,8 +7,8 @@
 // The pixels of a photo, row by row from top to bottom. Each pixel has three bytes: red, green and
 // blue.
 struct RgbImage {
-    int width = 0, height = 0;       // pixels
-    std::vector<unsigned char> rgb;  // three bytes for each pixel
+    int width = 0, height = 0;
+    std::vector<unsigned char> rgb;
 };
 
 // Decodes a JPEG photo and rotates it as its Exif orientation demands. To save time, a large photo

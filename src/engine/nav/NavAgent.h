@@ -12,16 +12,16 @@ class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);
 
-    glm::vec3 destination{};  // point to which the agent walks
-    float radius = 0.5f;      // radius of the agent in world units
-    float speed = 3;          // world units per second
-    bool isEnabled = true;    // if false, the agent does not move, and others ignore it
-    bool isStopped = true;    // if true, the agent does not walk to its destination
-    bool isFrozen = false;    // if true, the agent does not walk, even if `isStopped` is false
-    bool isPushable = true;   // whether other agents can push it; false for players and bosses
+    glm::vec3 destination{};
+    float radius = 0.5f;
+    float speed = 3;        // units per second
+    bool isEnabled = true;  // if false, the agent does not move, and others ignore it
+    bool isStopped = true;
+    bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
+    bool isPushable = true;  // false for players and bosses
 
-    // The body should face in the direction of the velocity.
-    glm::vec3 velocity{};  // velocity at which the agent walks, without pushes
+    // Without pushes. The body should face in this direction.
+    glm::vec3 velocity{};
 
     Transform& transform;
 
@@ -30,7 +30,6 @@ private:
     glm::vec3 GetPositionAfterStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance);
 
     std::vector<glm::vec3> path;  // the remaining corners, then the goal
-    // Destination for which `path` was computed; position after the last step.
     glm::vec3 pathDestination{}, previousPosition{};
     int stepsSincePathfinding = 0;
 };

@@ -38,7 +38,6 @@ void ThrowIfFailed(bool hasSucceeded) {
         throw std::runtime_error("The navigation mesh of this room could not be computed");
 }
 
-// Marks all columns of the height field that the triangles touch.
 void MarkColumnsTouchedByTriangles(rcContext& context, rcHeightfield& field, const NavBox& box,
                                    const std::vector<glm::vec3>& triangles) {
     int width, depth;
@@ -90,15 +89,15 @@ struct NavMesh::BakedNavMesh {
     dtNavMesh mesh;
     dtNavMeshQuery navMeshQuery;
     dtQueryFilter queryFilter;
-    bool isEmpty = true;  // true: there is no walkable ground
+    bool isEmpty = true;
 
     // Cache for the search of the point on the mesh that is nearest to a given point. The same
     // points are often searched again: each agent continues from the end of its last step, and many
     // agents have the same destination. Each point has one possible place in the cache, which
     // depends on its coordinates.
     struct CachedNavMeshSearch {
-        glm::vec3 point{};        // the given point for which `result` was found
-        float searchRadius = -1;  // the radius with which `result` was found
+        glm::vec3 point{};
+        float searchRadius = -1;
         NavMeshPoint result;
     };
     // Stored as the `searchRadius` of a result that is valid for every radius.

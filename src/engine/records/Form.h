@@ -10,8 +10,8 @@ namespace records {
 // are JSON.
 std::string ToWebFormText(const Type& type, const void* value);
 
-struct WebFormValue {  // value of a field in a web form
-    std::string text;  // the value as text, before it is URL-encoded
+struct WebFormValue {
+    std::string text;  // before it is URL-encoded
 
     template <class T>
     WebFormValue(const T& value) {
@@ -45,7 +45,6 @@ std::string ToForm(const T& record) {
     }
 }
 
-// Returns the record that the body of a form request contains.
 template <class T>
 T FromForm(std::string_view form) {
     T record{};

@@ -15,7 +15,7 @@ using simdjson::dom::element;
 // entry is on the stack of the function call that reads the value of that name.
 struct JsonPathEntry {
     const JsonPathEntry* parent;
-    std::string_view name;  // name of the JSON value
+    std::string_view name;
 };
 
 std::string DescribePath(const JsonPathEntry* path) {

@@ -20,26 +20,21 @@ struct NetworkConditions {
     double maxBytesPerSecond = 0;
 };
 
-// Simulates a network inside this process, for tests and measurements. It loses and delays
-// datagrams as its settings say. The same seed always gives the same result. Peers have no IP
-// addresses, only port numbers.
+// Simulates a network inside this process, for tests and measurements. The same seed always gives
+// the same result. Peers have no IP addresses, only port numbers.
 class SimNetwork {
 public:
     explicit SimNetwork(const NetworkConditions& conditions, std::uint64_t seed = 1)
         : conditions(conditions), random(seed) {}
 
-    // The code that updates the simulated clients and servers (peers) frame by frame must advance
-    // the time.
-    double now = 0;  // current time in seconds
+    double now = 0;  // seconds; advanced by the code that updates the simulated peers
 
-    // The connection between a peer and the network.
     struct PeerConnection {
         bool isConnectionInterrupted = false;
-        std::size_t bytesSent = 0, bytesReceived = 0;  // in bytes, including the IP and UDP headers
+        std::size_t bytesSent = 0, bytesReceived = 0;  // including the IP and UDP headers
     };
     std::map<std::uint16_t, PeerConnection> connectionsByPort;
-    std::function<void(Net::ByteView)>
-        onDatagramSent;  // called with every datagram that a peer sends
+    std::function<void(Net::ByteView)> onDatagramSent;
 
     static Net::Address MakeAddress(std::uint16_t port) { return {.port = port}; }
 
