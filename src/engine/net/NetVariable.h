@@ -16,7 +16,7 @@ protected:
     explicit NetVariableBase(NetComponent& component);
     ~NetVariableBase() = default;
 
-    void ThrowUnlessServer() const;  // throws an exception on a client
+    void ThrowUnlessServer() const;
     void MarkChanged() { net.changedVariablesMask |= std::uint64_t{1} << index; }
 
 private:
@@ -90,5 +90,5 @@ private:
         return true;
     }
 
-    T value;  // current value of the network variable
+    T value;
 };

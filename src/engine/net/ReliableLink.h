@@ -96,9 +96,10 @@ private:
     std::array<SentDatagram, 1024> sentDatagrams{};
     SequenceNumber newestSentDatagram = 0;
     SequenceNumber newestAcknowledgedDatagram = 0;
-    double newestAcknowledgedSentAt = 0;  // when the newest acknowledged datagram was sent
+    double newestAcknowledgedSentAt = 0;
     double lastSentAt = 0;
-    double nextProbeTime = 0;  // when to check again whether the other side still responds
+    // When the oldest unacknowledged chunks are sent again, unless a chunk is sent before.
+    double nextProbeTime = 0;
     int unansweredProbes = 0;
     double currentFrameTime = 0;
     std::size_t datagramsSentInFrame = 0;

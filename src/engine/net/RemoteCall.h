@@ -77,7 +77,7 @@ public:
 
     // Adds a listener, which each client calls after the handler of this remote call. The files in
     // `view` folders use it to show what has happened.
-    void Listen(const WeakRefTarget& owner,  // to this remote call
+    void Listen(const WeakRefTarget& owner,
                 std::function<void(Args...)> listener) requires(allowedCaller ==
                                                                 AllowedCaller::Server) {
         callHandled.Listen(owner, std::move(listener));
@@ -121,7 +121,7 @@ private:
     }
 
     Handler handler = nullptr;
-    Event<Args...> callHandled;  // emitted after the handler has run
+    Event<Args...> callHandled;
 };
 
 template <class... Args>

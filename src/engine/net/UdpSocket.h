@@ -30,7 +30,7 @@ private:
     static constexpr std::size_t maxDatagramsPerSystemCall = 4;
 
     int socketDescriptor = -1;
-    bool isIPv4Only = false;  // the machine supports only IPv4
+    bool isIPv4Only = false;
     std::string socketError;
 
     std::size_t receivedDatagramCount = 0, nextDatagramInBatch = 0;

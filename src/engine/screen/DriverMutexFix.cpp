@@ -30,7 +30,7 @@ int CountDelayedMutexes() { return delayedMutexCount; }
 #include <ctime>
 
 // Replaces the function of the C library, so that the driver calls this one.
-extern "C" int pthread_mutex_destroy(pthread_mutex_t* mutex) noexcept {  // waits for unlock
+extern "C" int pthread_mutex_destroy(pthread_mutex_t* mutex) noexcept {
     static const auto destroy =
         reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_NEXT, "pthread_mutex_destroy"));
     if (!isFixActive || mutex->__data.__owner == gettid()) return destroy(mutex);

@@ -9,7 +9,7 @@
 // includes <GLES3/gl3.h>, but only in its .cpp files.
 
 // Owns an OpenGL object, such as a texture, and deletes it in the destructor. The OpenGL context
-// must still exist at that time. `name` is the number by which OpenGL knows the object.
+// must still exist at that time.
 template <void (*deleteObject)(unsigned name)>
 class GlObject {
 public:
@@ -31,11 +31,11 @@ private:
 };
 
 void DeleteTexture(unsigned id);
-void DeleteBuffer(unsigned id);  // deletes an OpenGL buffer
+void DeleteBuffer(unsigned id);
 void DeleteVertexArray(unsigned id);
 void DeleteFramebuffer(unsigned id);
 void DeleteRenderbuffer(unsigned id);
-void DeleteProgram(unsigned id);  // deletes a shader program
+void DeleteProgram(unsigned id);
 
 using GlTexture = GlObject<DeleteTexture>;
 using GlBuffer = GlObject<DeleteBuffer>;
@@ -44,7 +44,7 @@ using GlFramebuffer = GlObject<DeleteFramebuffer>;
 using GlRenderbuffer = GlObject<DeleteRenderbuffer>;
 using GlProgram = GlObject<DeleteProgram>;
 
-GlBuffer MakeBuffer();  // creates an OpenGL buffer
+GlBuffer MakeBuffer();
 GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();

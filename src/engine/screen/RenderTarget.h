@@ -10,20 +10,20 @@ public:
     // Four samples per pixel give smooth edges; one sample is faster.
     explicit RenderTarget(glm::ivec2 size, int samples = 4);
 
-    void BeginDrawing();   // from now on, OpenGL draws into this image
+    void BeginDrawing();
     void FinishDrawing();  // OpenGL draws into the previous target again
 
     // Copies the image to the current target, scaled between these two corners.
     void CopyToCurrentTarget(glm::ivec2 minCorner, glm::ivec2 maxCorner) const;
     std::vector<glm::u8vec4> ReadPixels() const;  // the top row comes first
 
-    const glm::ivec2 size;    // width and height in pixels
-    const GlTexture texture;  // contains the drawn image
+    const glm::ivec2 size;  // pixels
+    const GlTexture texture;
 
 private:
-    // `multisampleFramebuffer` is used only with several samples per pixel.
+    // `multisampleFramebuffer` and `colourBuffer` are used only with several samples per pixel.
     GlFramebuffer framebuffer, multisampleFramebuffer;
-    GlRenderbuffer colourBuffer;  // used only with several samples per pixel
+    GlRenderbuffer colourBuffer;
     GlRenderbuffer depthBuffer;
-    int previousFramebuffer = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
+    int previousFramebuffer = 0;
 };

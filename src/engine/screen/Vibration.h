@@ -11,13 +11,13 @@ public:
     ~Vibration();
     Vibration(const Vibration&) = delete;
 
-    void Vibrate();                 // vibrates the phone briefly
-    void SetEnabled(bool enabled);  // switches vibration on or off and saves this setting
-    bool IsEnabled() const { return isEnabled; }  // whether vibration is on
+    void Vibrate();
+    void SetEnabled(bool enabled);  // also saves this setting
+    bool IsEnabled() const { return isEnabled; }
 
 private:
-    Storage& storage;            // values that are saved on this device
-    bool isEnabled;              // the player's setting: whether vibration is on
+    Storage& storage;
+    bool isEnabled;
     bool isInitialized = false;  // true after the first search for a vibration motor
     _SDL_Haptic* vibrationMotor = nullptr;
 };

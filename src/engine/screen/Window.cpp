@@ -302,7 +302,7 @@ void Window::HandlePendingEvents() {
 // game, so the connection of the absent player ends and the companion need not wait any longer.
 // Players who died in battle may watch for a minute or two without touching the screen.
 void Window::UpdateScreenSaver() const {
-    constexpr double maxIdleSeconds = 180;  // after this time the screen may switch off
+    constexpr double maxIdleSeconds = 180;
     const bool isInUse = app.loop.clock.realTime < lastTouchTime + maxIdleSeconds;
     isInUse ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
 }
@@ -372,7 +372,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
     }
 }
 
-static int ToKey(SDL_Keycode code) {  // returns a value for KeyEvent::key
+static int ToKey(SDL_Keycode code) {
     switch (code) {
         case SDLK_AC_BACK:
             return KeyEvent::Back;

@@ -16,15 +16,15 @@ union SDL_Event;
 // OpenGL.
 struct FingerEvent {
     // Cancelled: the system took the touch away from the game.
-    enum Phase { Down, Move, Up, Cancelled };  // what a finger does on the screen
-    int id;                                    // 0 to 9: a new finger gets the lowest free number
-    Phase phase;                               // what the finger has done
-    glm::vec2 position;                        // pixels from the bottom left corner of the screen
+    enum Phase { Down, Move, Up, Cancelled };
+    int id;  // 0 to 9: a new finger gets the lowest free number
+    Phase phase;
+    glm::vec2 position;
 };
 
 struct KeyEvent {
     // Back: the phone's back key, or Escape.
-    static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;  // key codes
+    static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;
     static constexpr int Left = 256, Right = 257, Up = 258, Down = 259, Home = 260, End = 261;
 
     int key;  // one of the constants above, or the character on the key in lower case, such as 'a'
@@ -37,17 +37,17 @@ struct KeyEvent {
 
 // Text that an input method is composing and has not committed yet. Empty when there is none.
 struct TextComposition {
-    std::string text;  // text that an input method has not committed yet
-    int caret = 0;     // position of the caret in `text`, in characters
+    std::string text;
+    int caret = 0;  // in characters
 };
 
 // The phone's screen, or a desktop window of the same shape, with an OpenGL ES 3 context. It emits
 // its events at the start of each logic frame, before anything else runs.
 class Window : public WeakRefTarget {
 public:
-    struct Settings {               // how the window is opened
-        std::string title;          // title of the window
-        glm::ivec2 size{540, 960};  // width and height in pixels
+    struct Settings {
+        std::string title;
+        glm::ivec2 size{540, 960};  // pixels
         bool isOffscreen = false;   // true: draws into memory and needs no display
         // On a desktop: height in pixels of a simulated phone keyboard; 0: no keyboard.
         float simulatedKeyboardHeight = 0;
@@ -57,15 +57,16 @@ public:
     ~Window();
 
     // Runs the game until the window closes: logic at a steady 60 frames per second, and `draw`
-    // whenever the display is ready for a new image. After a stall, the lost time is not caught up.
-    // Offscreen, one image is drawn after each logic frame: a slow machine then plays the same
-    // game, only more slowly.
+    // whenever the display is ready for a new image. After a stall, at most ten logic frames are
+    // caught up. Offscreen, one image is drawn after each logic frame: a slow machine then plays
+    // the same game, only more slowly.
     void Run(const std::function<void()>& draw);
     void Close() { isOpen = false; }  // ends the game
 
     // Makes this window's OpenGL context current. Needed before drawing outside of Run.
-    void MakeCurrent();  // makes this window's OpenGL context current
-    void SaveScreenshot(const std::string& file) const;  // saves the last drawn image as PNG or JPG
+    void MakeCurrent();
+    // Saves the last drawn image, as JPEG if the name ends with .JPG, otherwise as PNG.
+    void SaveScreenshot(const std::string& file) const;
 
     float PixelsPerCentimetre() const {
         return static_cast<float>(size.Get().x) / phoneWidthInCentimetres;
@@ -85,10 +86,10 @@ public:
 
     Event<> frameDrawn;  // a frame has been drawn and will be shown next
     Event<const FingerEvent&> fingerTouched;
-    Event<glm::vec2 /*at*/, float /*pixels up*/> mouseWheelScrolled;  // the mouse wheel was turned
+    Event<glm::vec2 /*at*/, float /*pixels up*/> mouseWheelScrolled;
     Event<const KeyEvent&> keyPressed;
-    Event<const std::string&> textTyped;                   // the player has typed this text
-    Event<const TextComposition&> textCompositionChanged;  // text that is not committed yet
+    Event<const std::string&> textTyped;
+    Event<const TextComposition&> textCompositionChanged;
     // Size in pixels of the image that the game draws. It never changes: when the window is
     // resized, the same image is scaled to fit.
     Property<glm::ivec2> size;
@@ -97,12 +98,12 @@ public:
     Property<bool> isFocused{true};  // false while the player uses another window
     Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
-    const bool isOffscreen;  // true: draws into memory and needs no display
+    const bool isOffscreen;
 
 private:
     // Centimetres; desktop windows are treated like a phone of this width.
     static constexpr float phoneWidthInCentimetres = 6.8f;
-    static constexpr int maxFingers = 10;  // max number of fingers on the screen
+    static constexpr int maxFingers = 10;
 
     void HandlePendingEvents();
     void HandleSdlEvent(const SDL_Event& event);
@@ -114,13 +115,13 @@ private:
     // `windowFraction` is the position as a fraction of the window's size, from the top left.
     void HandleTouch(std::int64_t platformId, FingerEvent::Phase phase, glm::vec2 windowFraction);
     glm::vec2 ToGamePixel(glm::vec2 windowFraction) const;
-    void Pause();                    // called when the window is hidden
-    void UpdateScreenSaver() const;  // allows it after three minutes without a touch
+    void Pause();
+    void UpdateScreenSaver() const;
     bool HasSixtyHertzDisplay() const;
     float GetKeyboardHeight() const;
 
-    // The part of the window that shows the game, in pixels from the bottom left.
-    struct Viewport {                    // the part of the window that shows the game
+    // The part of the window that shows the game.
+    struct Viewport {
         glm::vec2 minCorner, maxCorner;  // pixels from the bottom left
     };
     Viewport ComputeViewport() const;
@@ -129,14 +130,14 @@ private:
     App& app;
     SDL_Window* window = nullptr;
     void* glContext = nullptr;
-    bool isOpen = true;          // false: the game ends after this frame
+    bool isOpen = true;
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
     // The game's image with the size `size`, before it is scaled to the window. Null while the
     // window has this size.
     std::unique_ptr<RenderTarget> gameRenderTarget;
     const float simulatedKeyboardHeight;
-    static constexpr std::int64_t unusedFingerSlotId = -1;  // no finger has this number
-    static constexpr std::int64_t mouseId = -2;             // the mouse counts as a finger
+    static constexpr std::int64_t unusedFingerSlotId = -1;
+    static constexpr std::int64_t mouseId = -2;  // the mouse counts as a finger
     // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
     std::array<std::int64_t, maxFingers> platformFingerIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch

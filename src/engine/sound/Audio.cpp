@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr float volumeSFX = 0.8f;  // volume of sound effects
+constexpr float volumeSFX = 0.8f;
 
-float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX; }  // of effects
+float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX; }
 
 // The sound source that belongs to one object.
 class ObjectSoundSource : public Component {
@@ -24,7 +24,7 @@ public:
         return *soundSource;
     }
 
-    void FadeOut() {  // within half a second
+    void FadeOut() {
         fadeTween = AnimateValue<float>(
             app.loop, *this, soundSource->GetRequestedVolume(), 0, 0.5,
             [this](float volume) { soundSource->SetVolume(volume); },
@@ -32,8 +32,8 @@ public:
     }
 
 private:
-    std::shared_ptr<SoundSource> soundSource;  // plays the sounds of one object
-    Loop::TweenId fadeTween = 0;               // the animation that changes the volume
+    std::shared_ptr<SoundSource> soundSource;
+    Loop::TweenId fadeTween = 0;
 };
 
 SoundSource& GetOrAddSoundSource(Object& go, AudioMixer& mixer, bool volumeDown) {

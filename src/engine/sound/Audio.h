@@ -19,22 +19,21 @@ public:
 
     // These functions play an effect once, in addition to all other sounds. `Short` and `Medium` in
     // their names stand for the length of the effect, and `NoDelay` for effects that must start
-    // without delay. Currently all effects start without delay. `type` says which scenes use the
-    // effect. PlayShort can skip the beginning of the effect: `startSeconds` is the number of
-    // seconds.
+    // without delay. Currently all effects start without delay. PlayShort can skip the first
+    // `startSeconds` of the effect.
     void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
         Play(name, false, type, startSeconds);
     }
-    void PlayShortDown(std::string_view name, UIType type) {  // plays it at half volume
+    void PlayShortDown(std::string_view name, UIType type) {  // at half volume
         Play(name, true, type);
     }
-    void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {  // like PlayShort
+    void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
     }
     void PlayMedium(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
     }
-    void PlayMediumNoDelay(std::string_view name, bool volumeDown, UIType type) {  // as PlayMedium
+    void PlayMediumNoDelay(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
     }
 
@@ -45,27 +44,27 @@ public:
     // These functions play an effect of medium length from the object's own sound source, which is
     // destroyed together with the object. PlayMediumLoop repeats the effect, and stops all others
     // of this source.
-    void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);  // mid-length
+    void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);
     void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
     // Fades out the object's sound source within half a second, unless it starts another effect
     // meanwhile.
-    void Hide(Object& go);  // fades out the sounds of this object
+    void Hide(Object& go);
 
-    // While the app is paused, no effects are played. Effects that were playing do not continue
-    // afterwards.
-    void Pause(bool pausing);  // true: no sound effects until it is called with false
+    // While the app is paused, no effects are played, except those that objects play from their own
+    // sources. Other effects that were playing do not continue afterwards.
+    void Pause(bool pausing);
 
     bool sfxOn = true;  // the player's setting; when turned off, effects that are playing continue
 
 private:
     void Play(std::string_view name, bool volumeDown, UIType type, double startSeconds = 0);
-    SoundClip Load(std::string_view name, UIType type);  // decodes a sound effect
+    SoundClip Load(std::string_view name, UIType type);
 
     AudioMixer& mixer;
     const AssetGroups& assets;
     // Decoded sound effects by name. If all of them were used, they would take about 12 MB.
-    std::unordered_map<std::string, SoundClip> clips;  // decoded sound effects by name
-    std::shared_ptr<SoundSource> sfx;                  // plays sound effects at normal volume
-    std::shared_ptr<SoundSource> sfxDown;              // plays sound effects at half volume
-    bool isPaused = false;                             // true: no sound effects are played
+    std::unordered_map<std::string, SoundClip> clips;
+    std::shared_ptr<SoundSource> sfx;
+    std::shared_ptr<SoundSource> sfxDown;  // for effects at half volume
+    bool isPaused = false;
 };

@@ -20,6 +20,6 @@ private:
     AudioMixer& mixer;
     std::uint32_t audioDeviceId = 0;  // 0: no sound device is open
     bool hasSoundDeviceBeenOpen = false;
-    double lastDeviceOpenTime = 0;        // Clock::realTime of the last attempt to open the device
-    std::vector<float> discardedSamples;  // sound that is computed while there is no device
+    double lastDeviceOpenTime = 0;  // Clock::realTime of the last attempt to open the device
+    std::vector<float> discardedSamples;
 };

@@ -18,8 +18,8 @@ public:
 
     // Fades out the current track within a second, then starts the new one. Does nothing if this
     // track is already playing or while another change is in progress.
-    void Play(Track track);         // changes the background music
-    void Stop(double seconds = 1);  // fades out the music in this time
+    void Play(Track track);
+    void Stop(double seconds = 1);  // fades out in this time
     void Mute(bool willMute);       // true: the music continues without sound
 
     bool musicOn = true;  // the player's setting; code that changes it must also call Mute
@@ -29,8 +29,8 @@ public:
 private:
     // Plays one track. There are two channels, so that tracks can overlap.
     struct MusicChannel {
-        std::shared_ptr<TrackPlayer> trackPlayer;  // plays the music file
-        Loop::TweenId fadeTween = 0;               // the animation that changes the volume
+        std::shared_ptr<TrackPlayer> trackPlayer;
+        Loop::TweenId fadeTween = 0;
     };
 
     void StartMusicTrack(std::string_view name, SoundBytes file);
@@ -39,8 +39,8 @@ private:
                       std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
-    std::string_view nameMusicCurrent;               // name of the track that is playing
-    MusicChannel musicChannels[2];                   // one fades out while the other one starts
+    std::string_view nameMusicCurrent;  // name of the track that is playing
+    MusicChannel musicChannels[2];
     MusicChannel* musicCurrent = &musicChannels[0];  // the channel that is playing
     double loopTimeStart = 0, loopTimeEnd = 0;       // seconds; 0 if the track has no loop
     // True: the loop starts at full volume while the end of the track still fades out.

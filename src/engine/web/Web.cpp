@@ -26,7 +26,7 @@ private:
                                            void* transfer);
     static int PreventDuplicateRequest(void* transfer, char*, char*, int, int);  // for libcurl
 
-    const WeakRef<Web> web;  // sends the HTTP requests
+    const WeakRef<Web> web;
     const SteadyClock::time_point sentAt = SteadyClock::now();
     const WebRequest request;
     CURL* const curlHandle = curl_easy_init();

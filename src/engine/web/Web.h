@@ -34,7 +34,7 @@ struct WebResponse {
 //     const WebResponse page = co_await app.Get<Web>().Get(address);
 class Web : public WeakRefTarget {
 public:
-    explicit Web(App& app);  // sends HTTP requests
+    explicit Web(App& app);
     ~Web();
 
     // Get follows redirects, and sends the request again if a reused connection breaks. Post and

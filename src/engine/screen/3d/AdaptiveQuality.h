@@ -11,8 +11,9 @@ public:
     void CountFrame(double now);  // called for each frame; `now` is the real time in seconds
 
 private:
-    Stage& stage;                  // the 3D scene whose antialiasing is reduced
-    double lastFrameTime = 0;      // real time of the last frame in seconds
-    double totalFrameSeconds = 0;  // duration of all frames since the last check of the frame rate
-    int measuredFrameCount = 0;    // number of frames since the last check of the frame rate
+    Stage& stage;
+    double lastFrameTime = 0;  // real time in seconds
+    // Since the last check of the frame rate.
+    double totalFrameSeconds = 0;
+    int measuredFrameCount = 0;
 };

@@ -2,7 +2,7 @@
 #include <glm/glm.hpp>
 
 struct Camera {
-    glm::vec3 eye{0, 40, -40};     // position of the camera in the world
+    glm::vec3 eye{0, 40, -40};
     glm::vec3 rotation{45, 0, 0};  // degrees: down, to the right, and tilted to the side
     float fieldOfView = 20;        // degrees between the lower and the upper edge of the picture
 
@@ -17,9 +17,9 @@ struct Camera {
 
 struct Atmosphere {  // the sky, light, fog and water of a scene
     glm::vec3 skyBottomColour{0.55f, 0.8f, 0.9f}, skyTopColour{0.8f, 0.95f, 1};
-    glm::vec3 lightColour{1.08f, 1.02f, 0.92f};    // colour factor where the sun shines
-    glm::vec3 shadeColour{0.62f, 0.62f, 0.86f};    // colour factor in the shade
-    glm::vec3 rimLightColour{1, 0.95f, 0.8f};      // colour of the light at the edges of models
+    glm::vec3 lightColour{1.08f, 1.02f, 0.92f};  // colour factor where the sun shines
+    glm::vec3 shadeColour{0.62f, 0.62f, 0.86f};  // colour factor in the shade
+    glm::vec3 rimLightColour{1, 0.95f, 0.8f};
     glm::vec3 sunDirection{-0.45f, 0.8f, -0.35f};  // direction from the scene to the sun
     float fogDepth = 5;      // distance below the floor at which fog hides everything
     float vignette = 0;      // how much darker the corners of the picture are

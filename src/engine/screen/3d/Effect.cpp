@@ -89,8 +89,8 @@ private:
 
     float GetAnimationTime() const { return isPermanent ? effectTime : age; }
 
-    // Returns for how many seconds the position of the effect has changed since the particle
-    // appeared. An effect that was stopped keeps its position.
+    // Returns for how many seconds the effect has moved since the particle appeared. Assumes that a
+    // stopped effect no longer moves.
     float GetSecondsMovedWithEffect() const {
         return effectState.stopTime > 0 ? max(age - (effectTime - effectState.stopTime), 0.0f)
                                         : age;
@@ -183,19 +183,19 @@ private:
         return {&emitter.model, scale(worldMatrix, vec3(size)), age / lifetime, dissolveHeight};
     }
 
-    const ParticleEmitter& emitter;  // defines how the particles look and move
+    const ParticleEmitter& emitter;
     const EffectState& effectState;
-    const float effectTime;    // seconds since the start of the effect
-    const float beamLength;    // length of the effect if it is a beam
-    const std::uint32_t seed;  // seed for the random values of the particles
+    const float effectTime;  // age of the effect, after its warning was stretched
+    const float beamLength;
+    const std::uint32_t seed;
 
     // Values of the particle that is being computed.
     ParticleRandom particleRandom{1};
-    float lifetime = 0;        // seconds from its appearance to its end
-    float age = 0;             // seconds since it appeared
-    float progress = 0;        // part of its life that is over, from 0 to 1
-    float direction = 0;       // horizontal direction in which it flies, in radians
-    float speed = 0;           // speed at which it flies
+    float lifetime = 0;   // seconds
+    float age = 0;        // seconds
+    float progress = 0;   // from 0 to 1
+    float direction = 0;  // horizontal, in radians
+    float speed = 0;
     bool isPermanent = false;  // the particle never disappears; its look pulses
 };
 

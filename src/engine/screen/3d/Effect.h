@@ -18,46 +18,46 @@ struct ParticleEmitter {
     float pictureIndex = 0;   // index from FindParticlePicture
     float particleCount = 1;  // a whole number, stored as a float for calculations
 
-    float delay = 0;              // seconds until the first particle appears
-    float spawnDuration = 0;      // seconds from the first to the last particle
-    glm::vec2 lifetime{0.5f};     // minimum and maximum in seconds
-    glm::vec2 speed{0};           // minimum and maximum speed of the particles
-    glm::vec2 height{0};          // minimum and maximum height at which particles appear
-    glm::vec2 size{0.2f};         // size of a particle at the beginning and at the end of its life
-    glm::vec3 startColour{1};     // colour of a particle at the beginning of its life
-    glm::vec3 endColour{1};       // colour of a particle at the end of its life
-    glm::vec3 offset{0};          // position of the particles relative to the effect
-    glm::vec3 flyInOffset{0};     // particles start displaced by this and accelerate to their place
-    float glow = 0;               // 1: particles add light to the background, 0: they cover it
-    float opacity = 1;            // 1: the particles are opaque
+    float delay = 0;           // seconds until the first particle appears
+    float spawnDuration = 0;   // seconds from the first to the last particle
+    glm::vec2 lifetime{0.5f};  // minimum and maximum in seconds
+    glm::vec2 speed{0};        // minimum and maximum speed of the particles
+    glm::vec2 height{0};       // minimum and maximum height at which particles appear
+    glm::vec2 size{0.2f};      // at the beginning and at the end of a particle's life
+    glm::vec3 startColour{1};
+    glm::vec3 endColour{1};
+    glm::vec3 offset{0};
+    glm::vec3 flyInOffset{0};  // particles start displaced by this and accelerate to their place
+    float glow = 0;            // 1: particles add light to the background, 0: they cover it
+    float opacity = 1;
     float radius = 0;             // particles appear within this distance from the middle
     float upwardFraction = 0.5f;  // part of the particles' speed that is directed upward
-    float gravity = 0;            // downward acceleration of the particles
-    float airDrag = 0;            // how strongly the air slows the particles down
-    float spinSpeed = 0;          // degrees per second by which each particle turns
-    float orbitSpeed = 0;         // degrees per second by which particles circle the middle
-    float stretch = 1;            // width of a particle divided by its length
-    float rotation = 0;           // degrees by which each particle is turned
-    float tilt = 0;               // degrees by which a 3D model is tilted forward
-    float growDuration = 0;       // seconds in which a particle grows, and shrinks at its end
-    float rowWidth = 0;           // width of a row of particles; 0: they are not in a row
-    float spreadAngle = 0;        // particles fly forward within an angle of so many degrees
+    float gravity = 0;
+    float airDrag = 0;
+    float spinSpeed = 0;     // degrees per second by which each particle turns
+    float orbitSpeed = 0;    // degrees per second by which particles circle the middle
+    float stretch = 1;       // width of a particle divided by its length
+    float rotation = 0;      // degrees by which each particle is turned
+    float tilt = 0;          // degrees by which a 3D model is tilted forward
+    float growDuration = 0;  // seconds in which a particle grows, and shrinks at its end
+    float rowWidth = 0;      // width of a row of particles; 0: they are not in a row
+    float spreadAngle = 0;   // particles fly forward within an angle of so many degrees
 
     // Particles face the camera unless they lie flat or stand upright.
-    bool liesFlat = false;       // the particles lie flat on the floor
-    bool standsUpright = false;  // the particles stand upright
-    bool isEndless = false;      // new particles appear until the effect is stopped
+    bool liesFlat = false;
+    bool standsUpright = false;
+    bool isEndless = false;
     bool movesTowardCentre = false;
     bool hasEvenlySpacedParticles = false;  // particles have fixed places on a circle
-    bool dissolvesModel = false;            // the 3D model dissolves at the end of its life
-    bool staysAtSpawnPosition = false;      // particles do not move with the effect, as in a trail
-    bool spansBeam = false;                 // each particle is as long as the effect's beam
-    bool isSpreadAlongBeam = false;         // the particles are spread along the effect's beam
-    bool isAtBeamEnd = false;               // the particles are at the end of the effect's beam
+    bool dissolvesModel = false;
+    bool staysAtSpawnPosition = false;  // particles do not move with the effect, as in a trail
+    bool spansBeam = false;             // each particle is as long as the effect's beam
+    bool isSpreadAlongBeam = false;
+    bool isAtBeamEnd = false;
     bool isOnFloor = false;  // the particles are on the floor, however high the effect is
 };
 
-struct Effect {  // a visual effect, such as an explosion or a healing light
+struct Effect {
     std::vector<ParticleEmitter> particleEmitters;
     std::vector<WarningZone> zones;  // warnings on the floor where the effect will hit
     float duration = 0;              // seconds until the last particle is gone; 0: endless
@@ -71,7 +71,7 @@ public:
     Effects(const std::filesystem::path& file, const Palette& palette);  // throws ContentError
 
     const Effect* Find(const std::string& name) const;  // null if there is no such effect
-    const std::map<std::string, Effect>& All() const { return effects; }  // key: name
+    const std::map<std::string, Effect>& All() const { return effects; }
 
 private:
     std::map<std::string, Effect> effects;
@@ -79,26 +79,26 @@ private:
 
 // A running effect at one moment: its position, its age, and settings that change its look.
 struct EffectState {
-    glm::vec3 position{0};   // position of the effect in the world
-    float yaw = 0;           // radians
-    float scale = 1;         // size of the effect; 1: normal
-    float age = 0;           // seconds since the effect started
-    std::uint32_t seed = 1;  // seed for the random values of the particles
+    glm::vec3 position{0};
+    float yaw = 0;  // radians
+    float scale = 1;
+    float age = 0;  // seconds since the effect started
+    std::uint32_t seed = 1;
     // Seconds until the attack first hits, as the game rules define them. The effect's warning is
     // stretched to this time. 0: the warning keeps its own duration.
     float firstHitTime = 0;
-    float beamLength = 0;           // above 0: current length of the beam
-    float stopTime = 0;             // above 0: endless emitters stop at this age
-    glm::vec3 velocity{0};          // velocity of the effect; trails do not move with it
-    glm::vec3 tint{1};              // factor for the colours of all particles
-    bool showsWarningZones = true;  // false: the effect's warning zones are not shown
+    float beamLength = 0;   // above 0: current length of the beam
+    float stopTime = 0;     // above 0: endless emitters stop at this age
+    glm::vec3 velocity{0};  // velocity of the effect; trails do not move with it
+    glm::vec3 tint{1};      // factor for the colours of all particles
+    bool showsWarningZones = true;
 };
 
-struct EffectModel {               // a 3D model that an effect shows
-    const std::string* modelName;  // name of the model's file
-    glm::mat4 worldMatrix;         // position, rotation and size of the model in the world
-    float progress;                // point in the model's clip, from 0 to 1
-    float dissolveHeight;          // the model is dissolved up to this height; below 0: not at all
+struct EffectModel {  // a 3D model that an effect shows
+    const std::string* modelName;
+    glm::mat4 worldMatrix;
+    float progress;        // point in the model's clip, from 0 to 1
+    float dissolveHeight;  // the model is dissolved up to this height; below 0: not at all
 };
 
 void EmitParticles(const Effect& effect, const EffectState& effectState,

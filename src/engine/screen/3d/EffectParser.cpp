@@ -11,7 +11,7 @@ namespace {
 
 // Changes the colours and models of an effect, for example to turn a player's effect into that of
 // an enemy.
-struct EffectStyle {  // other colours and models for an effect
+struct EffectStyle {
     std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;  // old and new colour
     std::map<std::string, std::string> replacedModels;             // key: old name, value: new name
     float glow = 1;  // factor for the glow of all emitters
@@ -256,7 +256,7 @@ private:
 
     const Palette& palette;
     std::map<std::string, EffectStyle> styles;
-    Effect* effect = nullptr;  // the effect that is being read
+    Effect* effect = nullptr;
 };
 
 float ComputeDuration(const Effect& effect) {

@@ -8,16 +8,16 @@
 
 namespace {
 
-struct PackedVertex {       // a vertex on the graphics card, 40 bytes
-    glm::vec3 position;     // position of the vertex in the model
-    glm::vec2 uv;           // texture coordinates
-    std::int8_t normal[4];  // direction in which the surface faces
+struct PackedVertex {  // a vertex on the graphics card, 40 bytes
+    glm::vec3 position;
+    glm::vec2 uv;
+    std::int8_t normal[4];
     // Direction in which the vertex is moved to draw the outline around the model. It is the same
     // for all vertices at one position, so that outlines have no gaps at hard edges.
     std::int8_t outlineDirection[4];
     std::uint8_t colour[4];
-    std::uint8_t joints[4];   // indexes of the bones that move the vertex
-    std::uint8_t weights[4];  // how strongly each of these bones moves the vertex
+    std::uint8_t joints[4];
+    std::uint8_t weights[4];
 };
 
 struct PositionHash {

@@ -6,7 +6,7 @@
 // same model.
 class GpuModel {
 public:
-    static constexpr std::size_t maxBones = 64;  // max number of bones in a model
+    static constexpr std::size_t maxBones = 64;
 
     // What the model is used for. Only an Actor has an outline, and a FlatSurface casts no shadow.
     // To save time, simplified models for outlines and shadows are only made where needed.
@@ -20,10 +20,10 @@ public:
     };
 
     const Skeleton skeleton;
-    glm::vec3 middle{0};                 // middle of the box around the model
-    glm::vec3 halfSize{0};               // half the size of the box around the model
-    std::vector<ModelSection> sections;  // parts of the model, one for each draw call
-    ModelSection shadowSection;          // the whole model with few triangles, for shadows
+    glm::vec3 middle{0};    // of the box around the model
+    glm::vec3 halfSize{0};  // half the size of the box around the model
+    std::vector<ModelSection> sections;
+    ModelSection shadowSection;  // the whole model with few triangles, for shadows
     // The whole model, simplified for outlines. It has more triangles than `shadowSection`.
     ModelSection outlineSection;
     std::vector<GlTexture> textures;

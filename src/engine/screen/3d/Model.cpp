@@ -135,7 +135,7 @@ private:
         }
     }
 
-    json gltfJson;   // the JSON part of the file: bones, meshes, animations
+    json gltfJson;   // the JSON part of the file
     ByteView bytes;  // the binary part of the file
 };
 
@@ -162,7 +162,7 @@ BonePose ReadBonePose(const json& node) {
 
 // The keyframes for the position, rotation or scale of one bone.
 struct KeyframeTrack {
-    int bone;                               // index of the bone
+    int bone;
     std::string animatedProperty;           // "translation", "rotation" or "scale"
     std::string interpolation;              // "LINEAR", "STEP" or "CUBICSPLINE"
     std::vector<glm::vec4> keyframeTimes;   // x: seconds since the clip started; y, z, w: unused
@@ -188,7 +188,7 @@ struct KeyframeTrack {
 
 private:
     // A CUBICSPLINE keyframe has an incoming tangent, a value and an outgoing tangent.
-    enum KeyframePart { InTangent, KeyValue, OutTangent };  // for smooth curves
+    enum KeyframePart { InTangent, KeyValue, OutTangent };
     glm::vec4 GetKeyValue(std::size_t key, KeyframePart part = KeyValue) const {
         return interpolation == "CUBICSPLINE" ? keyframeValues.at(key * 3 + part)
                                               : keyframeValues.at(key);
@@ -199,7 +199,7 @@ class ModelReader {
 public:
     explicit ModelReader(ByteView file) : glbFile(file) {}
 
-    Model Read() {  // reads the whole file
+    Model Read() {
         boneByNode.assign(glbFile.GetJsonList("nodes").size(), -1);
         const json& scene = glbFile.GetJsonList("scenes").at(glbFile.GetSceneIndex());
         for (int node : scene.value("nodes", emptyList)) AddBones(node, -1);
@@ -251,8 +251,8 @@ private:
     }
 
     struct MaterialColour {
-        glm::vec3 colour{1};  // colour of the material
-        float glow = 0;       // how much the material glows by itself
+        glm::vec3 colour{1};
+        float glow = 0;
     };
 
     MaterialColour ReadMaterial(const json& primitive, SubMesh& subMesh) {

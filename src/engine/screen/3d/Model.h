@@ -8,7 +8,7 @@
 // points right, y up and z forward.
 
 struct AnimationClip {
-    std::string name;             // name of the animation, such as "idle"
+    std::string name;
     float duration = 0;           // seconds
     int frameCount = 0;           // number of poses, at equal intervals from start to end
     std::vector<BonePose> poses;  // index: frame * number of bones + bone
@@ -18,15 +18,15 @@ struct AnimationClip {
 struct Skeleton {
     std::vector<Bone> bones;
     std::vector<glm::mat4> inverseBindMatrices;  // from model to bone coordinates, in the rest pose
-    std::vector<AnimationClip> clips;            // all animations of the model
+    std::vector<AnimationClip> clips;
 
     int FindBoneIndex(std::string_view name) const;  // -1 if there is no such bone
     const AnimationClip* FindClip(std::string_view name) const;
 };
 
-struct SubMesh {           // the part of a 3D model that has one material
-    std::string material;  // name of the material
-    glm::vec3 tint{1};     // colour factor that the game can change, such as for hair or skin
+struct SubMesh {  // the part of a 3D model that has one material
+    std::string material;
+    glm::vec3 tint{1};  // colour factor that the game can change, such as for hair or skin
     Mesh mesh;
     std::vector<std::byte> image;  // PNG or JPEG file with the texture; usually empty
 };

@@ -20,17 +20,18 @@ public:
     // holds. Creates it if it does not exist.
     Object& GetBoneSocket(std::string_view boneName);
 
-    WeakRef<const Animator> animator;                 // plays the animations that move the model
+    WeakRef<const Animator> animator;
     ModelInstance::Kind kind = ModelInstance::Actor;  // decides about outline and shadow
     glm::vec3 offset{0};     // moves the model, for example a rider up into the saddle
     float squashAmount = 0;  // how much lower and wider the model is; 0: normal
     // Degrees by which the head is turned to the side, in addition to the animation.
     float headYaw = 0;
-    glm::vec4 flashColour{0};   // colours the model, for example after a hit; alpha: strength
-    float extraBrightness = 0;  // how much brighter the model is; 0: normal
+    glm::vec4 flashColour{0};  // colours the model, for example after a hit; alpha: strength
+    float extraBrightness = 0;
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
-    bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
-    bool canTurnTransparent = false;    // true for bosses: half transparent where they hide players
+    // Props and bosses in front of the model turn half transparent.
+    bool isVisibleBehindProps = false;
+    bool canTurnTransparent = false;  // true for bosses: half transparent where they hide players
 
 private:
     void UpdateBones();
@@ -41,5 +42,5 @@ private:
     const Transform& transform;
     std::int64_t lastPosedFrame = -1;     // the frame in which `boneMatrices` was computed
     std::vector<glm::mat4> boneMatrices;  // current matrix of each bone in the model's coordinates
-    std::vector<Transform*> boneSockets;  // objects that move with a bone, such as a held weapon
+    std::vector<Transform*> boneSockets;
 };

@@ -9,7 +9,7 @@ namespace {
 constexpr float fullCircle = 6.2831853f;
 
 struct PicturePoint {     // a point of a picture; the middle is 0, and the edges are at -1 and 1
-    vec2 p;               // position; y points up
+    vec2 p;               // y points up
     float radius, angle;  // distance from the middle, and angle in radians
 };
 
@@ -68,8 +68,7 @@ float GetSwirlPictureOpacity(const PicturePoint& s) {
            smoothstep(0.05f, 0.25f, s.radius);
 }
 
-float GetSnowflakePictureOpacity(
-    const PicturePoint& s) {  // a snowflake: six arms with a twig on each side
+float GetSnowflakePictureOpacity(const PicturePoint& s) {
     constexpr float sixth = fullCircle / 6;
     const float angleToArm = abs(fract(s.angle / sixth + 0.5f) - 0.5f) * sixth;
     const vec2 q(s.radius * cos(angleToArm), s.radius * sin(angleToArm));
@@ -161,8 +160,8 @@ float GetDiscPictureOpacity(const PicturePoint& s) {
 }
 
 struct ParticlePicture {
-    std::string_view name;                       // name of the picture, such as "ring"
-    float (*getOpacity)(const PicturePoint& s);  // opacity at a point of the picture
+    std::string_view name;
+    float (*getOpacity)(const PicturePoint& s);
     ParticleShading (*getShading)(const PicturePoint& s) = nullptr;  // null: no shading
 };
 

@@ -5,7 +5,7 @@
 #include "engine/screen/Gl.h"
 
 struct Particle {
-    glm::vec3 position;  // position in the world
+    glm::vec3 position;
     float size;          // half the length of the particle, in world units
     float rotation;      // radians
     float stretch;       // width of the particle divided by its length
@@ -15,8 +15,8 @@ struct Particle {
 };
 
 // The pictures of particles are computed by formulas and stored in one texture, 16 in a row.
-inline constexpr int particlePictureRows = 2;  // rows of pictures in the texture
-GlTexture MakeParticleTexture();               // draws the pictures of all particles
+inline constexpr int particlePictureRows = 2;
+GlTexture MakeParticleTexture();
 
 // Returns the index of a picture, such as "ring" or "petal", or -1 if there is none.
 int FindParticlePicture(std::string_view name);

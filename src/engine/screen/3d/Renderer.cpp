@@ -30,9 +30,9 @@ struct Renderer::View {
 
     const Atmosphere& atmosphere;
     // Particles, in three lists. The first list is drawn first, so the others cover it.
-    std::vector<Particle> warningZoneFills;     // filled areas where attacks will hit
-    std::vector<Particle> largeFloorParticles;  // large particles that lie on the floor
-    std::vector<Particle> otherParticles;       // all that are not in the two lists above
+    std::vector<Particle> warningZoneFills;
+    std::vector<Particle> largeFloorParticles;
+    std::vector<Particle> otherParticles;
     bool hasManyLargeFloorParticles = false;
     ModelList visibleModels;  // all models in the picture; the lists below are parts of it
     ModelList propModels;
@@ -40,7 +40,7 @@ struct Renderer::View {
     ModelList actorModels;
     ModelList backdropModels;
     ModelList possiblyHiddenActors;  // may be behind props or bosses and are visible through them
-    const float aspectRatio;         // width of the picture divided by its height
+    const float aspectRatio;
     const glm::mat4 viewMatrix, worldToScreenMatrix;
     const glm::vec3 cameraRight, cameraUp, cameraForward;  // directions in the world
     glm::mat4 worldToShadowMap{0};  // converts world positions to shadow map positions from -1 to 1

@@ -4,8 +4,7 @@
 #include "engine/screen/3d/Stage.h"
 
 // Plays an effect at the position of its object's Transform, and moves with it. The settings in
-// `effectState` can be changed at any time, except `position`, `yaw` and `age`, which this class
-// computes.
+// `effectState` can be changed at any time, except `position` and `yaw`, which this class computes.
 class RunningEffect final : public Renderable {
 public:
     RunningEffect(Object& object, const Effect& effect);
@@ -18,14 +17,14 @@ public:
     bool HasEffectEnded() const;
 
     EffectState effectState;
-    float speed = 1;                  // speed at which the effect plays; 1: normal
-    bool destroysObjectAtEnd = true;  // destroys the object when the last particle is gone
+    float speed = 1;
+    bool destroysObjectAtEnd = true;
 
 private:
-    const Effect& effect;  // definition of the effect
+    const Effect& effect;
     const Transform& transform;
     std::map<std::string, std::shared_ptr<const GpuModel>> gpuModels;
-    std::vector<EffectModel> effectModels;  // 3D models that the effect shows in this frame
+    std::vector<EffectModel> effectModels;
 };
 
 // Plays an effect on a new object below `parent`. The object is destroyed when the effect has

@@ -11,7 +11,7 @@ class Renderable;
 // it as a service of the scene. Other stages draw into images that the interface shows.
 class Stage final : public Component {
 public:
-    explicit Stage(Object& object);  // draws a 3D scene
+    explicit Stage(Object& object);
 
     // Draws the 3D scene into the window. Call this before the interface is drawn over it.
     void Draw(glm::ivec2 windowSize);
@@ -19,23 +19,23 @@ public:
 
     Event<glm::ivec2> beforeDrawing;  // lets cameras adapt to the size of the next picture
     Camera camera;
-    Atmosphere atmosphere;    // the sky, light, fog and water of the scene
+    Atmosphere atmosphere;
     bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
     // How edges are smoothed in the window. Multisample is the default. Without a graphics card, it
     // is slow: drawing a fight takes 1.5 times as long as with Off, and twice as long while other
     // programs use the processor.
     enum class AntiAliasing { Off, PostProcess, Multisample };
-    AntiAliasing antiAliasing;  // how edges are smoothed
+    AntiAliasing antiAliasing;
 
 private:
     friend Renderable;
-    void DrawFrame(glm::ivec2 size);  // draws the 3D scene into the current framebuffer
+    void DrawFrame(glm::ivec2 size);
 
-    std::vector<WeakRef<Renderable>> renderables;  // everything visible in the scene
-    VisibleObjects frame;                          // what is visible in the current frame
-    std::optional<RenderTarget> renderTarget;      // the frame before it is copied to the window
-    AntiAliasing renderTargetAntiAliasing{};  // the antialiasing for which `renderTarget` was made
+    std::vector<WeakRef<Renderable>> renderables;
+    VisibleObjects frame;
+    std::optional<RenderTarget> renderTarget;  // the frame before it is copied to the window
+    AntiAliasing renderTargetAntiAliasing{};   // the antialiasing for which `renderTarget` was made
 };
 
 // A component that is visible in a 3D scene. It is drawn by the Stage component of its object, or
@@ -47,5 +47,5 @@ public:
     // Adds what is visible to the frame. Called for each frame while the object is active.
     virtual void AddToFrame(VisibleObjects& frame) = 0;
 
-    Stage& stage;  // the 3D scene in which the object is drawn
+    Stage& stage;
 };

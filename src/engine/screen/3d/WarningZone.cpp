@@ -84,9 +84,10 @@ private:
                    length(p) * sin(clamp(angleInside, -half_pi<float>(), half_pi<float>())));
     }
 
-    // Returns whether another zone of the same colour covers the edge of this zone at `point`.
-    // `outside` is a position next to `point`, just outside this zone. If several zones share an
-    // edge, only the first one draws it.
+    // Returns whether another zone of the same colour covers the edge of this zone at `point`, or
+    // the ground next to it. `outside` is a position `minGap` outside this zone. So two zones side
+    // by side have no line between them; if the edges of zones lie over each other, only the first
+    // zone draws them.
     bool IsCoveredByOtherZone(vec2 point, vec2 outside,
                               std::span<const DrawnWarningZone> allZones) const {
         for (const DrawnWarningZone& other : allZones) {
@@ -170,13 +171,13 @@ private:
     }
 
     const WarningZone::Kind kind;
-    const float radiusOrLength;  // radius of a circle or fan, or length of a box
-    const float widthOrAngle;    // width of a box, or angle of a fan in degrees
-    const float yaw;             // direction of the zone in radians
-    const vec2 zoneOrigin;       // position on the floor: middle of a circle, tip of a fan
+    const float radiusOrLength;
+    const float widthOrAngle;
+    const float yaw;        // radians
+    const vec2 zoneOrigin;  // position on the floor: middle of a circle, tip of a fan
     const vec3 colour;
-    const float progress;  // grows from 0 to 1 until the attack hits, then by 1 per second
-    const float opacity;   // opacity of the zone, 0 to 1
+    const float progress;
+    const float opacity;
 };
 
 }  // namespace

@@ -8,7 +8,7 @@
 // attack will hit, and it hits when the area inside the outline is completely filled. Red zones
 // hurt players, blue ones hurt enemies, and green ones heal.
 struct WarningZone {
-    enum Kind { Circle, Box, Sector };                         // shapes of warnings on the floor
+    enum Kind { Circle, Box, Sector };
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};  // for attacks on players
 
     Kind kind = Circle;
@@ -17,17 +17,17 @@ struct WarningZone {
     glm::vec3 offset{0};               // position relative to that of the attack
     float yawDegrees = 0;              // direction relative to that of the attack
     float visibleSecondsAfterHit = 0;  // while the zone continues to hurt
-    glm::vec3 colour = dangerColour;   // colour of the zone
+    glm::vec3 colour = dangerColour;
 };
 
 // A warning zone that is shown in a frame. The scale changes the size of the zone, but not that of
 // its dashes.
 struct ActiveWarningZone {
     WarningZone zone;
-    glm::vec3 position{0};  // position of the attack in the world
-    float yaw = 0;          // radians
-    float scale = 1;        // size of the zone; 1: as defined
-    float progress = 0;     // grows from 0 to 1 until the attack hits, then by 1 per second
+    glm::vec3 position{0};
+    float yaw = 0;  // radians
+    float scale = 1;
+    float progress = 0;  // grows from 0 to 1 until the attack hits, then by 1 per second
 };
 
 // Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one
