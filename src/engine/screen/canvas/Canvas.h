@@ -14,7 +14,7 @@ public:
 
     // First emits drawingBackground, then draws the interface over what the listeners have drawn.
     // Afterwards depth test and culling are off and blending is on.
-    void Draw();                          // draws a frame: 3D scenes and the interface
+    void Draw();
     Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: the window's size
 
     // Returns the topmost element that accepts touches at this point of the screen, or null.
@@ -23,23 +23,23 @@ public:
     // An element that is currently visible. GetVisibleElements() returns all of them in drawing
     // order.
     struct VisibleElement {
-        Rect* rect;      // the element
+        Rect* rect;
         Box visibleBox;  // the part of the element that is on the screen and not clipped
-        float alpha;     // opacity of the element, from 0 to 1
+        float alpha;
     };
     std::vector<VisibleElement> GetVisibleElements() const;
     WeakRef<Rect> coveringElement;  // while it exists, all elements below it count as invisible
 
-    Painter painter;    // draws shapes, images and letters
-    Pictures pictures;  // images of the user interface, by name
+    Painter painter;
+    Pictures pictures;
     Fonts fonts;
     TouchDispatcher touchDispatcher;
-    WeakRef<TextField> focusedField;  // the text field that the player is editing
+    WeakRef<TextField> focusedField;
     // Text that was still being composed in the input method when the player touched the screen,
     // for example to tap "send". The text field has then inserted it without waiting for the input
     // method. Some input methods send the same text again later, even to the next text field, which
     // then ignores it.
-    std::string unfinishedTextInsertedOnTouch;  // ignored if it is received again
+    std::string unfinishedTextInsertedOnTouch;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 
@@ -53,5 +53,5 @@ private:
     App& app;
     Window& window;
     const Rect* pressedButton = nullptr;  // the button under a finger; it gets darker
-    float pressedButtonDarkness = 0;      // how much darker the pressed button is
+    float pressedButtonDarkness = 0;
 };

@@ -10,7 +10,7 @@ class EditedText {
 public:
     void Set(std::u32string text);           // moves the caret to the end of the text
     bool Insert(std::u32string_view added);  // replaces the selection; cuts what exceeds the limit
-    bool Erase(std::size_t start, std::size_t end);  // erases the text between two positions
+    bool Erase(std::size_t start, std::size_t end);
     bool EraseSelection() { return Erase(GetSelectionStart(), GetSelectionEnd()); }
 
     void MoveCaretTo(std::size_t position, bool extendsSelection);
@@ -34,7 +34,7 @@ public:
     std::size_t characterLimit = 0;  // max number of characters; 0: unlimited
 
 private:
-    std::u32string text;              // the text that the user edits
-    std::size_t caret = 0;            // position of the caret, in characters
+    std::u32string text;
+    std::size_t caret = 0;
     std::size_t selectionAnchor = 0;  // the text between this position and the caret is selected
 };

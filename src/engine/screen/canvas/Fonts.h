@@ -8,11 +8,11 @@
 
 class AssetGroups;
 
-struct ShapedGlyph {                          // a letter or symbol of a font, ready to be drawn
-    std::uint16_t fontFaceIndex, glyphIndex;  // the font, and the glyph in this font
-    std::uint32_t characterIndex;             // index of the first character that the glyph shows
-    float advanceWidth;                       // distance in pixels to the next glyph
-    glm::vec2 offset;                         // shift of the glyph from its usual place, in pixels
+struct ShapedGlyph {  // a letter or symbol of a font, ready to be drawn
+    std::uint16_t fontFaceIndex, glyphIndex;
+    std::uint32_t characterIndex;  // index of the first character that the glyph shows
+    float advanceWidth;            // pixels
+    glm::vec2 offset;              // shift of the glyph from its usual place, in pixels
 };
 
 // The fonts of the game. Finds the font for each character, arranges the glyphs of a text and draws

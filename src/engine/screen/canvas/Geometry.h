@@ -3,9 +3,9 @@
 
 using Color = glm::vec4;  // red, green, blue and alpha from 0 to 1
 
-// An axis-aligned box. y grows upward, except inside a text.
+// An axis-aligned box. y grows upward, except inside a text and in texture coordinates.
 struct Box {
-    glm::vec2 min{0}, max{0};  // two opposite corners
+    glm::vec2 min{0}, max{0};
 
     glm::vec2 Size() const { return max - min; }
     glm::vec2 Middle() const { return (min + max) / 2.0f; }
@@ -22,7 +22,7 @@ struct Box {
 // Converts points from a rectangle's own coordinates to those of its parent or of the screen.
 struct AffineTransform {
     glm::mat2 matrix{1};  // rotation and scale
-    glm::vec2 offset{0};  // is added to a point after `matrix` was applied to it
+    glm::vec2 offset{0};
 
     glm::vec2 operator*(glm::vec2 point) const { return matrix * point + offset; }
     AffineTransform operator*(const AffineTransform& child) const {
@@ -31,5 +31,5 @@ struct AffineTransform {
     glm::vec2 ApplyInverse(glm::vec2 point) const {
         return glm::inverse(matrix) * (point - offset);
     }
-    bool IsTranslation() const { return matrix == glm::mat2(1); }  // no rotation or scale
+    bool IsTranslation() const { return matrix == glm::mat2(1); }
 };

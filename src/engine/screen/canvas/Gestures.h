@@ -7,8 +7,8 @@
 
 // A finger that is touching the screen.
 struct TouchState {
-    glm::vec2 startPosition, position;  // where the finger touched the screen, and where it is now
-    glm::vec2 movement;                 // pixels moved in this event; 0 if another finger caused it
+    glm::vec2 startPosition, position;
+    glm::vec2 movement;  // pixels moved in this event; 0 if another finger caused it
 };
 using TouchStates = std::array<std::optional<TouchState>, 10>;
 
@@ -26,7 +26,7 @@ public:
     virtual ~Gesture() = default;
     virtual void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase,
                                double time) = 0;
-    virtual void Cancel() = 0;  // ends the gesture if it has begun
+    virtual void Cancel() = 0;
 };
 
 class PanGesture : public Gesture {
@@ -34,9 +34,9 @@ public:
     PanGesture(float minMovementPixels, int maxTouches)
         : minMovementPixels(minMovementPixels), maxTouches(maxTouches) {}
 
-    Event<> moved, completed;       // emitted when the fingers move, and when the gesture ends
+    Event<> moved, completed;
     glm::vec2 deltaTranslation{0};  // movement since the last event, as the average of all fingers
-    glm::vec2 startPoint{0};        // where the gesture started on the screen
+    glm::vec2 startPoint{0};
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override;
@@ -47,9 +47,9 @@ private:
     // Failed: too many fingers touched the screen. The gesture waits until all are gone.
     enum class State { Waiting, Panning, Failed };
 
-    const float minMovementPixels;  // the gesture starts after this movement
-    const int maxTouches;           // max number of fingers
-    State state = State::Waiting;   // state of the gesture
+    const float minMovementPixels;
+    const int maxTouches;
+    State state = State::Waiting;
 };
 
 class PinchGesture : public Gesture {
@@ -57,7 +57,7 @@ public:
     // The factor by which the distance between the fingers has changed, the point between them, and
     // how far this point has moved.
     Event<float /*scale*/, glm::vec2 /*middle*/, glm::vec2 /*moved*/> moved;
-    Event<> completed;  // the gesture has ended
+    Event<> completed;
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override {
@@ -73,15 +73,15 @@ public:
     TapGesture(int requiredTaps, float maxDistancePixels)
         : requiredTaps(requiredTaps), maxDistancePixels(maxDistancePixels) {}
 
-    Event<glm::vec2 /*at*/> tapped;  // the required number of taps was made
+    Event<glm::vec2 /*at*/> tapped;
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override { tapCount = 0; }
 
 private:
-    const int requiredTaps;               // 2 for a double tap
-    const float maxDistancePixels;        // max movement during a tap and between taps
-    int tapCount = 0;                     // number of taps so far
-    double lastTapTime = 0;               // time of the last tap in seconds
-    std::optional<TouchState> lastTouch;  // the finger of the last touch
+    const int requiredTaps;         // 2 for a double tap
+    const float maxDistancePixels;  // max movement during a tap and between taps
+    int tapCount = 0;
+    double lastTapTime = 0;  // seconds
+    std::optional<TouchState> lastTouch;
 };

@@ -9,9 +9,9 @@ public:
 
     float ArrangeChildren();  // returns the total height of the rows
 
-    int columns;                  // number of elements in each row
-    glm::vec2 cellSize, spacing;  // size of each element, and distance between them, in pixels
-    glm::vec2 padding{0};         // distance of the children from the left and the top edge
+    int columns;
+    glm::vec2 cellSize, spacing;  // pixels
+    glm::vec2 padding{0};         // from the left and the top edge
 
 private:
     Rect& gridContainer;

@@ -18,10 +18,13 @@ public:
     // image file.
     std::optional<float> ninePatchCornerSize;
     float cornerRadius = 0;  // radius of the rounded corners in pixels
-    Box outwardMargin;       // how far the image extends beyond its rectangle, as a shadow does
-    // For images that are stretched in nine parts.
-    bool omitsNinePatchMiddle = false;  // the middle is not drawn because something covers it
-    float outlineWidth = 0;             // pixels; 0: no outline
+    // Added to the corners of the rectangle. `min` is below 0 for an image that extends beyond its
+    // rectangle, as a shadow does.
+    Box outwardMargin;
+    // For images that are stretched in nine parts: the middle is not drawn, because something
+    // covers it.
+    bool omitsNinePatchMiddle = false;
+    float outlineWidth = 0;  // pixels; 0: no outline
     Color outlineColor{1};
     FillMode fillMode = FillMode::Whole;  // from where the image is filled, as in a progress bar
     float fillAmount = 1;                 // visible fraction of the image, from 0 to 1

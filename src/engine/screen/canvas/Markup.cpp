@@ -21,10 +21,10 @@ bool ExtendsGrapheme(std::u32string_view text, std::size_t index) {
 namespace {
 
 struct MarkupTag {
-    std::string_view name;           // name of the tag, such as "color" in <color=#ff0000>
-    std::string_view value;          // what follows the "=" after the name
+    std::string_view name;
+    std::string_view value;  // IMAGE in <sprite=FOLDER name=IMAGE>; otherwise what follows the "="
     std::string_view pictureFolder;  // FOLDER in <sprite=FOLDER name=IMAGE>; otherwise empty
-    bool isClosing = false;          // true for a tag such as </color>
+    bool isClosing = false;
 };
 
 float ParseNumber(std::string_view text) {  // ignores a unit at the end, as in "200%" or "1em"
@@ -155,7 +155,7 @@ private:
     }
 
     const TextStyle& baseStyle;
-    std::vector<MarkupTag> openMarkupTags;  // tags that have not been closed yet
+    std::vector<MarkupTag> openMarkupTags;
 };
 
 }  // namespace

@@ -27,10 +27,10 @@ struct TextStyle {
 
 constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an image is shown
 
-struct StyledText {             // a text without tags, and the style of each character
-    std::u32string characters;  // characters of the text, without tags
+struct StyledText {  // a text without tags, and the style of each character
+    std::u32string characters;
     std::vector<std::uint16_t> styleIndexes;  // for each character: the index of its style
-    std::vector<TextStyle> styles;            // the different styles of the text
+    std::vector<TextStyle> styles;
 };
 
 // Reads a text with these tags: color, size (pixels or %), b, br, align, line-height, rainb, link,

@@ -10,8 +10,8 @@ class Painter {
 public:
     explicit Painter(int atlasSideLength);
 
-    void BeginFrame(glm::ivec2 screenSize);  // call it before drawing a frame
-    void EndFrame();                         // draws all collected triangles
+    void BeginFrame(glm::ivec2 screenSize);
+    void EndFrame();  // draws all collected triangles
 
     void DrawQuad(const Box& box, const TextureRegion& picture, Color color);
     void FillBox(const Box& box, Color color);
@@ -23,22 +23,23 @@ public:
     // Both edges must have the same number of points.
     void DrawRing(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
-    TextureAtlas atlas;         // contains all glyphs and small images
-    AffineTransform transform;  // transformation of everything that is drawn next
-    float brightness = 1;       // brightness of everything that is drawn next; 1: normal
-    Box clipBox;                // nothing is drawn outside of this box, in pixels of the screen
+    TextureAtlas atlas;  // contains all glyphs and small images
+    // These three fields apply to everything that is drawn next.
+    AffineTransform transform;
+    float brightness = 1;
+    Box clipBox;  // pixels of the screen
 
-    int drawCallCount = 0;  // number of draw calls in the last frame
+    int drawCallCount = 0;  // in the last frame
 
 private:
     struct Vertex {
-        glm::vec2 position;   // position on the screen in pixels
-        glm::vec2 uv;         // texture coordinates
+        glm::vec2 position;  // pixels on the screen
+        glm::vec2 uv;
         std::uint32_t color;  // red, green, blue and alpha, 8 bits each
     };
-    struct DrawBatch {             // triangles that are drawn with one call
-        unsigned texture;          // OpenGL's number for the texture
-        Box clipBox;               // nothing is drawn outside of this part of the screen
+    struct DrawBatch {  // triangles that are drawn with one call
+        unsigned texture;
+        Box clipBox;
         std::uint32_t indicesEnd;  // where the batch ends in `indices`
     };
 

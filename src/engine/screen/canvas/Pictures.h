@@ -31,25 +31,25 @@ public:
 
     // Adds an image that was created while the game runs, such as a player's photo.
     void Add(const std::string& name, Bitmap bitmap);
-    void Remove(const std::string& name);  // removes an image that was added with Add
+    void Remove(const std::string& name);
 
-    void DeleteUnusedTextures();  // deletes unused textures; call it after each frame
+    void DeleteUnusedTextures();  // call it after each frame
 
 private:
-    struct PictureInfo {        // number, source and size of an image
-        std::uint32_t id = 0;   // number of the image
+    struct PictureInfo {
+        std::uint32_t id = 0;
         std::string assetName;  // empty if the image was added with Add or is missing
-        glm::ivec2 size{0};     // width and height of the image in pixels
-        Bitmap addedBitmap;     // only if the image was added with Add
+        glm::ivec2 size{0};
+        Bitmap addedBitmap;  // only if the image was added with Add
     };
     struct DecodedPicture {
-        std::uint32_t id;  // number of the image
+        std::uint32_t id;
         Bitmap bitmap;
     };
     struct LargeTexture {  // the texture of an image that is too large for the atlas
         GlTexture texture;
-        bool hasMipmaps = false;   // the texture also has smaller versions of the image
-        int framesSinceShown = 0;  // number of frames since the image was last shown
+        bool hasMipmaps = false;
+        int framesSinceShown = 0;
     };
 
     const PictureInfo& GetPictureInfo(const std::string& name);
@@ -58,12 +58,12 @@ private:
 
     AssetGroups& assets;
     const Logger& log;
-    TextureAtlas& atlas;  // contains all small images
+    TextureAtlas& atlas;
     std::map<std::string, PictureInfo, std::less<>> pictureInfos;
     std::map<std::uint32_t, LargeTexture> largeTextures;  // key: the image's id
     std::list<DecodedPicture> recentlyDecodedPictures;    // the most recently used one first
-    std::uint32_t lastId = 0;                             // number of the newest image
-    int decodedPixelCount = 0;  // number of pixels of new images that were decoded in this frame
+    std::uint32_t lastId = 0;
+    int decodedPixelCount = 0;  // of new images in this frame
 };
 
 // Decodes a PNG or JPEG file. Returns an empty bitmap if the file is neither, or if it is a JPEG

@@ -27,8 +27,8 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
 
 namespace {
 
-class FadingScreenPicture
-    : public Component {  // keeps a picture of the screen until it has faded out
+// Keeps a picture of the screen until it has faded out.
+class FadingScreenPicture : public Component {
 public:
     FadingScreenPicture(Object& object, std::unique_ptr<RenderTarget> picture)
         : Component(object), picture(std::move(picture)) {}

@@ -11,7 +11,7 @@
 #include "engine/screen/canvas/Markup.h"
 
 struct ScriptRunner::ScriptCommand {
-    std::string_view name;  // first word of a line in the script, such as "tap"
+    std::string_view name;
     Task<> (ScriptRunner::*execute)(std::string arguments);
 };
 
@@ -86,7 +86,7 @@ static bool ElementHasName(const Canvas::VisibleElement& element, std::string_vi
 }
 
 static std::string GetVisibleText(const Rect& rect) {
-    std::string text;  // visible text of the element
+    std::string text;
     for (Graphic* graphic : rect.Graphics()) text += graphic->GetShownText();
     return text;
 }
@@ -256,13 +256,13 @@ Task<> ScriptRunner::TakeScreenshot(std::string file) {
     co_await Until(app.loop, [this] { return pendingScreenshot.empty(); });
 }
 
-struct ElementLine {                 // a visible element, as the script command `dump` writes it
-    std::string path;                // names of the element and its parents
+struct ElementLine {  // a visible element, as the script command `dump` writes it
+    std::string path;
     std::vector<std::int32_t> rect;  // left, top, width, height
-    std::string text;                // text that the element shows
-    float alpha = 0;                 // opacity of the element
-    // Empty if the element is covered or not clickable.
-    std::vector<std::int32_t> press;  // x and y of a point where a tap clicks the element
+    std::string text;
+    float alpha = 0;
+    // x and y of a point where a tap clicks the element. Empty if it is covered or not clickable.
+    std::vector<std::int32_t> press;
     RECORD(ElementLine, path, rect, text, alpha, press)
 };
 

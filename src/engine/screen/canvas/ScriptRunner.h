@@ -27,7 +27,7 @@
 // NAME is one of these: an element's name, with names of its parents before it if necessary
 // (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
 // the id of a link in its text. If several elements match, the topmost one is used. A second is
-// always 60 frames.
+// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower.
 class ScriptRunner : public WeakRefTarget {
 public:
     // Starts the script in the app's next frame. If a step fails, the error is printed to standard
@@ -37,7 +37,7 @@ public:
 
     // Runs the console command that follows the word `do` in a script. Throws an exception if the
     // command fails.
-    std::function<Task<>(std::string command)> runConsoleCommand;  // in the game's console
+    std::function<Task<>(std::string command)> runConsoleCommand;
 
     // Call this after the window was closed. Returns true if a step of the script has failed, or if
     // the script had not ended yet.
@@ -58,11 +58,11 @@ private:
     Task<> DragAndHold(std::string points);
     Task<> ReleaseFinger(std::string);
     Task<> PinchFingers(std::string numbers);
-    Task<> Wait(std::string arguments);  // waits for an element or for some seconds
+    Task<> Wait(std::string arguments);
     Task<> TakeScreenshot(std::string file);
     Task<> DumpElements(std::string file);
     Task<> PrintText(std::string text);
-    Task<> RunConsoleCommand(std::string command);  // runs it in the game's own console
+    Task<> RunConsoleCommand(std::string command);
     void PressKey(int key);
     Task<> PressBackKey(std::string);
     Task<> PressEnterKey(std::string);

@@ -12,7 +12,7 @@ public:
     // How far the content has been scrolled, in pixels: 0 at its start, GetMaxScrollOffset() at its
     // end.
     float GetScrollOffset() const;
-    void SetOffset(float offset);  // scrolls at once to this distance from the start
+    void SetOffset(float offset);
     float GetMaxScrollOffset() const;
     // Position as a fraction: 1 at the start of the content, 0 at its end.
     float GetNormalisedScrollPosition() const;
@@ -33,11 +33,11 @@ private:
     void SpringBackTo(float offset);
     // Returns how far the content has been dragged beyond its start (below 0) or its end (above 0).
     float GetOverscroll() const;
-    float FindTargetPageOffset() const;  // position of the page at which the list will stop
+    float FindTargetPageOffset() const;
 
-    bool isDragged = false;                   // true while a finger moves the content
-    float pendingDragMovement = 0;            // movement of the finger since the last frame
-    float lastOffset = 0, lastMaxOffset = 0;  // scroll position and its maximum in the last frame
-    std::optional<float> targetOffset;        // position of the page that the list is moving to
-    Loop::TweenId scrollTween = 0;            // the animation that moves the content
+    bool isDragged = false;
+    float pendingDragMovement = 0;  // movement of the finger since the last frame
+    float lastOffset = 0, lastMaxOffset = 0;
+    std::optional<float> targetOffset;  // position of the page that the list is moving to
+    Loop::TweenId scrollTween = 0;
 };

@@ -19,14 +19,14 @@ public:
     void SetText(std::string_view text);
     void Insert(std::string_view text);  // replaces the selection
     void Focus();                        // starts editing: the keyboard opens
-    void Blur();                         // ends editing: the field loses the focus
+    void Blur();
 
-    Property<bool> hasFocus;            // true while the player edits this field
+    Property<bool> hasFocus;
     Event<const std::string&> changed;  // the player, not the code, has changed the text
     Event<> submitted;  // the player has pressed the enter key; it does not add a line
 
     TextStyle style;
-    std::string placeholder;  // text that is shown while the field is empty
+    std::string placeholder;
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
     std::size_t characterLimit = 0;  // max length of the text; 0: unlimited
     std::size_t lineLimit = 0;  // max number of lines in a field with several lines; 0: unlimited
@@ -61,16 +61,13 @@ private:
     const bool isMultiline;
     EditedText editedText;
     TextComposition textComposition;  // shown at the caret, but not part of the text yet
-    // Text that was still being composed in the input method when the player touched the screen,
-    // for example to tap "send". The field has then inserted it without waiting for the input
-    // method. Some input methods send the same text again later, which must be ignored. All text
-    // fields share this variable, because the repeated text can arrive at another field.
-    std::string& unfinishedTextInsertedOnTouch;  // ignored if it is received again
+    // All text fields share this variable of Canvas.
+    std::string& unfinishedTextInsertedOnTouch;
     double lastTapTime = -1;    // when the player last tapped the field, in seconds
     double lastChangeTime = 0;  // when the text or the caret last changed, in seconds
-    WeakRef<Rect> editMenu;     // the menu with cut, copy and paste
+    WeakRef<Rect> editMenu;
 
-    std::u32string shownText;   // the text, including the part that is being composed
-    TextLayout layout;          // layout of `shownText`
+    std::u32string shownText;  // the text, including the part that is being composed
+    TextLayout layout;
     glm::vec2 scrollOffset{0};  // pixels by which a long text is scrolled
 };

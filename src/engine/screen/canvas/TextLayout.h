@@ -4,12 +4,13 @@
 
 // Extra pixels below a line that was wrapped, and below the last line of a paragraph.
 struct LineSpacing {
-    float spaceBelowLine = 0, spaceBelowParagraph = 0;  // pixels
+    float spaceBelowLine = 0, spaceBelowParagraph = 0;
     bool operator==(const LineSpacing&) const = default;
 };
 
-// A text that was broken into lines. Positions are relative to its top left corner; x grows to the
-// right and y grows downward.
+// A text that was broken into lines. Positions are relative to the top left corner of the area
+// whose width was given to LayOutText, or of the text itself if that width was infinite. x grows to
+// the right and y grows downward.
 struct TextLayout {
     struct Glyph {  // a letter or symbol, and where it is drawn
         std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;  // font size in pixels
@@ -17,13 +18,13 @@ struct TextLayout {
     };
     struct TextLink {    // a part of the text that can be clicked
         std::string id;  // ID in the markup <link=ID>; says what was clicked
-        Box box;         // area of the link in the text
+        Box box;
     };
     struct TextLine {
-        std::uint32_t firstCharacter;  // index of the line's first character in the text
-        std::uint32_t endCharacter;    // index of the character after the line's last one
-        float top, height;             // pixels
-        float right;                   // position of the line's right end in pixels
+        std::uint32_t firstCharacter;
+        std::uint32_t endCharacter;  // index of the character after the line's last one
+        float top, height;           // pixels
+        float right;                 // position of the line's right end in pixels
     };
 
     // GetCaretBox returns where a caret before this character is drawn. FindNearestCharacter
@@ -31,10 +32,10 @@ struct TextLayout {
     Box GetCaretBox(std::uint32_t characterIndex) const;
     std::uint32_t FindNearestCharacter(glm::vec2 point) const;
 
-    glm::vec2 size{0};  // width and height of the whole text in pixels
+    glm::vec2 size{0};  // pixels
     std::vector<Glyph> glyphs;
-    std::vector<TextLink> links;    // one entry for each line on which a link appears
-    std::vector<TextStyle> styles;  // the different styles of the text
+    std::vector<TextLink> links;  // one entry for each line on which a link appears
+    std::vector<TextStyle> styles;
     std::vector<TextLine> lines;
     std::vector<float> characterPositions;  // left edge of each character, right edge of the last
 };

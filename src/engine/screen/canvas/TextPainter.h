@@ -4,7 +4,8 @@
 class Canvas;
 class Painter;
 
-// Draws a text that has been laid out. `textTopLeft` is its top left corner.
+// Draws a text that has been laid out. `textTopLeft` is the origin of the layout's positions, in
+// the coordinates of the rectangle.
 class TextPainter {
 public:
     TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 textTopLeft)
@@ -20,6 +21,6 @@ private:
 
     Canvas& canvas;
     Painter& painter;
-    const TextLayout& layout;     // where each letter of the text is drawn
-    const glm::vec2 textTopLeft;  // top left corner of the text in its rectangle
+    const TextLayout& layout;
+    const glm::vec2 textTopLeft;
 };

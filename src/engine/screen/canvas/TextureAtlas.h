@@ -10,7 +10,7 @@
 // An image in memory. Pixels are RGBA, colours are multiplied by alpha, and the top row comes
 // first.
 struct Bitmap {
-    glm::ivec2 size{0};   // width and height in pixels
+    glm::ivec2 size{0};   // pixels
     glm::vec2 offset{0};  // glyphs only: from the pen position to the top left corner
     std::vector<std::uint32_t> pixels;
 
@@ -46,29 +46,29 @@ public:
     // Called before the atlas is cleared, so that triangles that still use its old content can be
     // drawn.
     std::function<void()> beforeClearingAtlas;
-    int atlasClearCount = 0;  // how often the atlas was full and was cleared
+    int atlasClearCount = 0;
 
 private:
-    struct AtlasShelf {  // a row of images in the atlas
-        int shelfTop;    // distance from the top of the atlas in pixels
-        int height;      // height in pixels
-        int usedWidth;   // width in pixels that images already occupy
+    struct AtlasShelf {  // a row of images in the atlas; all values are in pixels
+        int shelfTop;
+        int height;
+        int usedWidth;  // part of the width that images already occupy
     };
-    struct PendingUpload {    // an image that is not on the graphics card yet
-        glm::ivec2 position;  // position in the atlas in pixels
+    struct PendingUpload {  // an image that is not on the graphics card yet
+        glm::ivec2 position;
         Bitmap bitmap;
     };
 
     TextureRegion AddImage(std::uint64_t key, const Bitmap& bitmap);
     bool AllocateSpace(glm::ivec2 size, glm::ivec2& position);
-    void Clear();  // removes all images from the atlas
+    void Clear();
 
-    int sideLength;  // width and height of the atlas in pixels
+    int sideLength;
     GlTexture texture;
-    TextureRegion whiteRegion;        // plain white, for shapes without an image
-    int nextShelfTop = 0;             // distance of the next row of images from the top
-    int uploadsSinceClear = 0;        // number of uploads since the atlas was cleared
-    std::vector<AtlasShelf> shelves;  // rows of images in the atlas
+    TextureRegion whiteRegion;
+    int nextShelfTop = 0;
+    int uploadsSinceClear = 0;
+    std::vector<AtlasShelf> shelves;
     std::vector<PendingUpload> pendingUploads;
     std::unordered_map<std::uint64_t, TextureRegion> textureRegionsByKey;
 };

@@ -12,7 +12,7 @@ class TouchLayer;
 // service of the app.
 class Touch : public WeakRefTarget {
 public:
-    explicit Touch(App& app);  // passes touches to gestures and the back key to dialogs
+    explicit Touch(App& app);
 
     int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
     void SetIndex0();          // removes all layers, so the index is 0; called when a scene starts
@@ -33,10 +33,10 @@ private:
     void HandleBackKey();
 
     App& app;
-    std::vector<TouchLayer*> touchLayers;          // the topmost layer is the last one
-    std::vector<WeakRef<Gesture>> activeGestures;  // gestures that receive touches
-    TouchStates touchesByFinger;                   // index: the finger's id
-    bool globalBlocked = false;                    // true: gestures are ignored
+    std::vector<TouchLayer*> touchLayers;  // the topmost layer is the last one
+    std::vector<WeakRef<Gesture>> activeGestures;
+    TouchStates touchesByFinger;  // index: the finger's id
+    bool globalBlocked = false;
 };
 
 // Registers something that is open over the screen, such as a dialog, so that it can receive the
@@ -44,20 +44,20 @@ private:
 // destroyed.
 class TouchLayer : public WeakRefTarget {
 public:
-    explicit TouchLayer(App& app) : app(app) {}  // a dialog or menu over the screen
+    explicit TouchLayer(App& app) : app(app) {}
     ~TouchLayer() { Close(); }
 
     // `onBack` is called when the player presses the back key while this layer is the topmost one.
     // If `handlesBackWhenCovered` is true, it is also called while other layers are above it.
     void Open(std::function<void()> onBack, bool handlesBackWhenCovered = false);
-    void Close();  // removes this layer; does nothing if it is not open
+    void Close();
 
-    bool IsTopmost() const;  // true if no other layer is above this one
+    bool IsTopmost() const;
 
 private:
     friend Touch;
     App& app;
-    int zIndex = 0;                       // 0 while the layer is not open
-    std::function<void()> onBack;         // called when the player presses the back key
-    bool handlesBackWhenCovered = false;  // true: also while other layers are above this one
+    int zIndex = 0;  // 0 while the layer is not open
+    std::function<void()> onBack;
+    bool handlesBackWhenCovered = false;
 };

@@ -28,10 +28,10 @@ private:
         WeakRef<Rect> touchedElement;  // the topmost element where the finger touched the screen
         WeakRef<Rect> clickTarget{};   // the element that is clicked when the finger is lifted
         WeakRef<Rect> onDownTarget{};  // the element whose onDown handler was called
-        WeakRef<Rect> dragTarget{};    // the element that the finger drags
-        glm::vec2 startPosition, lastPosition;  // where the finger landed, and where it is now
-        bool hasFingerMoved = false;            // the finger has moved too far for a tap
-        bool isFingerInsideElement = true;  // the finger is still on the element that it pressed
+        WeakRef<Rect> dragTarget{};
+        glm::vec2 startPosition, lastPosition;
+        bool hasFingerMoved = false;  // the finger has moved too far for a tap
+        bool isFingerInsideElement = true;
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
         // normally the point where it first touched the screen. But elements with an onDown handler
@@ -52,7 +52,7 @@ private:
 
     const Canvas& canvas;
     const Logger& log;
-    const float pixelsPerCentimetre;                           // of the phone's screen
+    const float pixelsPerCentimetre;
     std::array<std::optional<FingerPress>, 10> pressByFinger;  // index: the finger's id
     std::pair<const Rect*, std::int64_t> lastClick;            // the clicked element, and the frame
 };
