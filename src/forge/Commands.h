@@ -6,7 +6,7 @@
 // file contains a mistake.
 using Arguments = std::vector<std::string>;
 
-// Packs all assets of the game into one archive.
+// Packs the assets of one group into an archive.
 // Usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...
 void PackAssetArchive(const Arguments& arguments);
 // Creates 3D models from their text descriptions.

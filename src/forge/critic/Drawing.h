@@ -14,7 +14,7 @@ public:
     void SetColour(double red, double green, double blue);
     void FillRectangle(double left, double top, double width, double height);
     void DrawText(double left, double bottom, const std::string& text);
-    void SaveAsPng(const std::string& file) const;  // writes a PNG file
+    void SaveAsPng(const std::string& file) const;
 
     double originX = 0, originY = 0;  // position in the image where x and y are 0
 

@@ -59,7 +59,7 @@ static void AddChineseCharacters(hb_set_t* characters) {
 
 static void AddSymbolCharacters(hb_set_t* characters) {
     static constexpr struct {
-        std::uint32_t from, to;  // first and last character of a range
+        std::uint32_t from, to;
     } blocks[] = {
         {0x0020, 0x024f},  // Latin
         {0x2000, 0x22ff},  // punctuation, currency symbols, arrows, mathematics

@@ -79,12 +79,12 @@ public:
 
 private:
     int copyCount = 1;
-    glm::quat rotationPerCopy{1, 0, 0, 0};  // rotation from each copy to the next
+    glm::quat rotationPerCopy{1, 0, 0, 0};
     bool omitsMirroredCopies = false;
 };
 
 struct PrimitiveKeyword {
-    std::string_view keyword;  // word for this kind of shape in model recipes
+    std::string_view keyword;
     ModelPrimitive::Kind kind;
     std::size_t minNumberCount;  // how many numbers a line with this keyword needs
 };
@@ -140,7 +140,7 @@ class ModelRecipeReader {
 public:
     explicit ModelRecipeReader(ModelRecipeBook& book) : book(book) {}
 
-    void Read(Tokenizer& line) {  // reads one line of a file with models
+    void Read(Tokenizer& line) {
         if (line.IsNextTokenNumber()) return ReadPoseKeys(line);
         const std::string word = line.Next();
         if (word == "group") {
@@ -435,10 +435,10 @@ private:
     }
 
     ModelRecipeBook& book;
-    std::string group;                        // asset group of the models that are being read
-    ModelRecipe* recipe = nullptr;            // the model or part whose lines are being read
-    bool hasOwnModelFile = false;             // false for parts that are only used in models
-    AnimationClipDefinition* clip = nullptr;  // the animation whose lines are being read
+    std::string group;
+    ModelRecipe* recipe = nullptr;
+    bool hasOwnModelFile = false;  // false for parts that are only used in models
+    AnimationClipDefinition* clip = nullptr;
 };
 
 const std::array<std::pair<std::string_view, ModelRecipeReader::ReadFunction>, 17>

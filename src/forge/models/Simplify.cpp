@@ -28,8 +28,8 @@ public:
 
 private:
     struct MergeableEdge {
-        float mergeCost;     // how much the surface changes if the edge becomes one vertex
-        std::uint32_t a, b;  // indices of the two vertices
+        float mergeCost;  // how much the surface changes if the edge becomes one vertex
+        std::uint32_t a, b;
     };
 
     // Returns the normal of the triangle whose first corner is t. Its length is twice the
@@ -136,11 +136,11 @@ private:
     std::vector<Vertex>& vertices;
     std::vector<std::uint32_t>& indices;
     const float maxMergeCost;  // edges that would change the surface more than this are kept
-    const std::function<void(Vertex&)>& updateVertex;  // called for each merged vertex
+    const std::function<void(Vertex&)>& updateVertex;
     // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
     // triangles that have been merged into the vertex.
     std::vector<dmat4> errorQuadrics;
-    std::vector<std::vector<std::uint32_t>> trianglesByVertex;  // the triangles around each vertex
+    std::vector<std::vector<std::uint32_t>> trianglesByVertex;
 };
 
 }  // namespace

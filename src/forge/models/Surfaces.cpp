@@ -125,8 +125,8 @@ private:
 
     const vec3 minCorner;
     const float cellSize;
-    const ivec3 size;                         // number of grid points along each axis
-    std::vector<float> gridDistances;         // distance of each grid point to the surface
+    const ivec3 size;  // number of grid points along each axis
+    std::vector<float> gridDistances;
     std::vector<std::uint32_t> cellVertices;  // index of the vertex in each grid cell
     Mesh mesh;
 };

@@ -10,16 +10,16 @@ using DistanceField = std::function<float(glm::vec3)>;
 
 struct PlacedPrimitive {  // a geometric shape at its position in the model's rest pose
     const ModelPrimitive* primitive;
-    int bone;            // index of the bone that moves the primitive
-    glm::vec3 position;  // position of the shape in the model
-    glm::vec3 colour;    // colour of the shape
+    int bone;
+    glm::vec3 position;
+    glm::vec3 colour;
     glm::quat rotation;
 
     // True for a Ball, Capsule, Ring or Box. Only these can blend with other primitives, and
     // ComputeDistance only works for them.
     bool IsSolid() const { return primitive->kind <= ModelPrimitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
-    float ComputeDistance(glm::vec3 p) const;  // distance from p to the surface; negative inside
+    float ComputeDistance(glm::vec3 p) const;  // negative inside
     float GetBoundingRadius() const;           // radius of a sphere that encloses it
 };
 
@@ -31,7 +31,7 @@ glm::vec3 ProjectOntoSurface(const DistanceField& field, glm::vec3 p);
 Mesh BuildSurfaceMesh(const DistanceField& field, glm::vec3 minCorner, glm::vec3 maxCorner,
                       float cellSize);
 // Returns the mesh of a Ball, Capsule or Box, without normals. The mesh starts as a cube, each side
-// of which is divided into `squareRowsPerSide` rows of squares.
+// of which is divided into `squareRowsPerSide` rows of squares; those of a Box always into three.
 Mesh MakeBallCapsuleOrBoxMesh(const PlacedPrimitive& placedPrimitive, int squareRowsPerSide);
 // Returns the mesh of a Ring, TurnedShape, Plate or Rope, with normals.
 Mesh MakeSurfaceMesh(const PlacedPrimitive& placedPrimitive);

@@ -20,18 +20,18 @@ namespace fs = std::filesystem;
 namespace {
 
 struct ThumbnailJob {
-    std::string name;                 // name of the picture
+    std::string name;
     std::vector<std::string> models;  // the first model wears the others, such as clothes
     // A name that ends with * stands for all models whose names differ only in the number at the
     // end. Those with numbers in this range get a picture.
-    int firstModelNumber = 0;    // models whose names end with a lower number are left out
-    int lastModelNumber = 1000;  // models whose names end with a higher number are left out
-    std::vector<std::string> hiddenLayers;  // names of the layers that are left out
+    int firstModelNumber = 0;
+    int lastModelNumber = 1000;
+    std::vector<std::string> hiddenLayers;
     std::map<std::string, glm::vec3> layerTints;
-    glm::vec3 rotation{0};           // rotation of the model in degrees
+    glm::vec3 rotation{0};           // degrees
     float cameraPitch = 12;          // angle in degrees by which the camera looks down
     float modelFillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
-    glm::ivec2 size{192, 192};       // width and height of the picture in pixels
+    glm::ivec2 size{192, 192};       // pixels
     bool hasStickerEdge = true;      // adds a white edge and a shadow
 };
 
@@ -81,7 +81,7 @@ public:
     ThumbnailListReader(const ModelFiles& modelFiles, const Palette& palette)
         : modelFiles(modelFiles), palette(palette) {}
 
-    void Read(Tokenizer& line) {  // reads one line of the list of pictures
+    void Read(Tokenizer& line) {
         ThumbnailJob job{line.Next()};
         job.models.push_back(line.Next());
         while (!line.IsAtEnd()) ReadThumbnailOption(job, line);

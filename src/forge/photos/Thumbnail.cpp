@@ -34,8 +34,8 @@ public:
     }
 
 private:
-    ivec2 size;                     // width and height in pixels
-    std::vector<float> maskValues;  // one number for each pixel
+    ivec2 size;
+    std::vector<float> maskValues;
 };
 
 // Returns the shape, enlarged by `radius` pixels on all sides. The distances to the shape are

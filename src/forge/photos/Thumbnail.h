@@ -5,16 +5,15 @@
 
 // A rendered image. Its colours are multiplied by their alpha, and the top row comes first.
 struct Thumbnail {
-    glm::ivec2 size;  // width and height in pixels
+    glm::ivec2 size;  // pixels
     std::vector<glm::u8vec4> pixels;
 };
 
-// Returns the image at half its width and height.
 Thumbnail HalveSize(const Thumbnail& thumbnail);
 
 // Makes the image look like the other stickers in the interface: adds a white edge, `edgeWidth`
 // pixels wide, and a soft shadow below.
 void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth);
 
-void SaveThumbnailPng(const Thumbnail& thumbnail,
-                      const std::filesystem::path& file);  // throws ContentError
+// Throws ContentError.
+void SaveThumbnailPng(const Thumbnail& thumbnail, const std::filesystem::path& file);

@@ -15,7 +15,7 @@ struct ColourShades {
 struct PictureLayer {
     // The name of an icon or of a shape from the file, "box", "oval", "@NAME" for another picture,
     // or SVG code.
-    std::string layerContent;  // what this layer of the picture shows
+    std::string layerContent;
     std::string colour;  // name of the colour; empty if the layer shows another picture or SVG code
     std::vector<float> layerNumbers;  // x, y, width, height, corner radius, as far as given
     std::map<std::string, float> layerOptions;  // by name, such as "turn"
@@ -24,9 +24,9 @@ struct PictureLayer {
 };
 
 struct PictureDefinition {
-    float width = 0, height = 0;        // size of the picture in layout units
-    std::string assetGroup;             // group of assets with which the game loads the picture
-    bool isOnlyUsedInPictures = false;  // only used inside other pictures
+    float width = 0, height = 0;
+    std::string assetGroup;  // group of assets with which the game loads the picture
+    bool isOnlyUsedInPictures = false;
     bool isNinePatch = false;        // stretched in nine parts, so that its corners keep their size
     bool hasHalfResolution = false;  // a soft background, for which half the resolution is enough
     bool hasWhiteEdge = false, hasShadow = false;

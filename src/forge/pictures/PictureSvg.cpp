@@ -24,8 +24,8 @@ const T& FindDefinition(const std::map<std::string, T>& all, const std::string& 
 struct SvgShape {
     std::string svg;  // contains "currentColor" where the colour belongs
     float strokeWidth = 0;
-    std::string transform;  // SVG transformation that moves, rotates and scales the shape
-    float scale = 1;        // the scale factor in `transform`
+    std::string transform;
+    float scale = 1;  // the scale factor in `transform`
 
     std::string Enlarged(const std::string& colour, float margin) const {
         std::ostringstream out;
@@ -43,8 +43,8 @@ struct SvgShape {
 struct SvgBuilder {
     const PictureRecipe& recipe;
     const IconFinder& icons;
-    float outlineWidth;  // width of the dark outline around a shape
-    float edgeWidth;     // width of the white edge around the outline
+    float outlineWidth;
+    float edgeWidth;  // width of the white edge around the outline
     // The SVG code of the picture, from back to front.
     std::string backgroundSvg;  // everything behind the first white edge
     std::string edgesSvg;       // the white edges around the outlines of shapes

@@ -7,6 +7,5 @@
 // 512 units wide and high, and its colour is written as "currentColor".
 using IconFinder = std::function<std::string(const std::string& name)>;
 
-// Returns a picture as an SVG file.
 std::string ToSvg(const PictureRecipe& recipe, const PictureDefinition& picture,
                   const IconFinder& icons);

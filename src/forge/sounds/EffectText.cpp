@@ -62,7 +62,7 @@ std::vector<std::string> ExpandSeries(const std::string& name) {
     return seriesSoundNames;
 }
 
-class SoundEffectReader {  // reads the text definitions of sound effects
+class SoundEffectReader {
 public:
     void ReadSoundEffectLine(Tokenizer& line) {
         const std::string word = line.Next();

@@ -14,6 +14,7 @@ int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& par
 // - No modifier: the third and fifth above the root are added.
 // - 7, 9 and 6 add one more tone; s2 and s4 replace the third.
 // - M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the scale.
+// - If the root has a # or b, the chord is always major, whatever the modifier.
 // The bass plays the root. With "/3" at the end, it plays step 3 of the scale instead. The start
 // and duration of the result are 0.
 TuneArrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol);

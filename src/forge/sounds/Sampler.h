@@ -29,7 +29,7 @@ private:
     struct SampledInstrument {
         std::string font;  // name of a sound font (recorded instruments): "music" or "noises"
         int midiBank = 0, midiProgram = 0;
-        int semitoneShift = 0;  // semitones that are added to the key of each note
+        int semitoneShift = 0;
         int drumPianoKey = -1;  // the key of this instrument in a drum kit; -1 if it is no drum
     };
     struct MidiEvent {

@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    double filterState1 = 0, filterState2 = 0;  // what the filter keeps from the previous sample
+    double filterState1 = 0, filterState2 = 0;
 };
 
 // Returns a correction for the jumps in saw and square waves. Without it, they would contain
@@ -160,7 +160,7 @@ private:
     }
 
     const SoundEffect::SoundLayer& layer;
-    const double pitchRatio;  // factor for all frequencies of the layer
+    const double pitchRatio;
     Random& random;
 };
 

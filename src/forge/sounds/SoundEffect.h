@@ -13,8 +13,9 @@ struct SoundEffect {
     // smoothly from one value to the next.
     struct SoundLayer {
         std::string soundSource;  // sine, triangle, saw, square, noise, crackle or an instrument
-        // Keys of the piano; 60 is middle C. The layer is played once for each key: all at the same
-        // time, or one after the other if `repetitionInterval` is above 0.
+        // Keys of the piano; 60 is middle C. Each repetition plays the next key; there are at least
+        // as many repetitions as keys. They start at the same time, or one after the other if
+        // `repetitionInterval` is above 0.
         std::vector<double> pianoKeys;
         std::vector<double> pitchFrequencies;  // in hertz; used instead of `pianoKeys`
         std::vector<double> pitchBend;         // changes of the pitch in semitones
@@ -31,32 +32,35 @@ struct SoundEffect {
         double tremoloRate = 0, tremoloDepth = 0;
         double fmFrequencyRatio = 0;  // frequency modulation: relative frequency of the modulator
         double fmIndex = 0;           // strength of the frequency modulation
-        double distortion = 0;        // distortion; 0 turns it off
+        double distortion = 0;        // 0 turns it off
         double popsPerSecond = 60;    // pops per second of the source "crackle"
-        int repetitions = 1;          // number of repetitions
+        int repetitions = 1;
         // Seconds from the start of one repetition to the start of the next. If `maxRandomDelay` is
         // above 0, each repetition starts at a random time instead, at most this many seconds after
         // `start`.
         double repetitionInterval = 0, maxRandomDelay = 0;
-        // By how much each repetition is higher and louder than the previous one.
+        // By how much each repetition is higher and louder than the previous one. With
+        // `maxRandomDelay`, each repetition is instead at most `semitonesPerRepetition` higher or
+        // lower, at random.
         double semitonesPerRepetition = 0, decibelsPerRepetition = 0;
         double volumeDecibels = 0;  // decibels, compared with the other layers
     };
 
-    std::string name;  // name of the sound
+    std::string name;
     std::vector<SoundLayer> layers;
     // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
-    // The game plays several versions of a sound in turn.
-    std::vector<double> versions = {0};  // semitones by which each version of the sound is raised
+    // The game plays these versions of the sound in turn: semitones by which each of them is
+    // raised.
+    std::vector<double> versions = {0};
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
-    bool loops = false;   // true: the sound starts again when it has ended
+    bool loops = false;
 };
 
-std::vector<SoundEffect> ReadSoundEffects(
-    const std::filesystem::path& file);  // throws ContentError
+// Throws ContentError.
+std::vector<SoundEffect> ReadSoundEffects(const std::filesystem::path& file);
 
 // Generates a sound. The name is the random seed, so the sound is the same in every build.
 Samples GenerateSound(const SoundEffect& effect, Sampler& sampler);

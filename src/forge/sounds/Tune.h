@@ -8,7 +8,7 @@
 struct Tune {                    // a piece of music, as defined in a text file
     struct TuneSymbol {          // a note, a chord or a pause
         double start, duration;  // in bars; 0 is the start of the section
-        std::string text;        // the symbol, as written in the file
+        std::string text;
     };
 
     // The notes that one part (an instrument) plays in one section.
@@ -30,8 +30,8 @@ struct Tune {                    // a piece of music, as defined in a text file
     };
 
     struct InstrumentPart {
-        std::string name;        // name of the part in the tune
-        std::string instrument;  // name of the instrument that plays the part
+        std::string name;
+        std::string instrument;
         // The lowest key of the part's chords. In the part's melodies, the first note of the scale
         // is the lowest tonic (such as C in C major) that is not below this key.
         int lowestNote = 60;
@@ -43,14 +43,14 @@ struct Tune {                    // a piece of music, as defined in a text file
 
     int tonicPianoKey = 60;  // first note of the scale; 60 is the middle C
     std::vector<int> semitonesOfScale = {0, 2, 4, 5, 7, 9, 11};  // semitones above the tonic
-    double beatsPerMinute = 100;                                 // beats per minute
-    int beatsPerBar = 4;                                         // beats in a bar
+    double beatsPerMinute = 100;
+    int beatsPerBar = 4;
     double swingAmount = 0;  // delay of the second half of each beat, as a fraction of half a beat
-    double reverbSeconds = 2;  // duration of the reverb in seconds
+    double reverbSeconds = 2;
     std::vector<InstrumentPart> instrumentParts;
     std::map<std::string, TuneSection> sections;
-    std::vector<std::string> sectionOrder;  // names of the sections in the order of playing
-    std::string loopSectionName;            // after the last section, the music continues here
+    std::vector<std::string> sectionOrder;
+    std::string loopSectionName;  // after the last section, the music continues here
     // true: the last note fades away while the loop starts again. false: the end is cross-faded
     // with the start of the loop.
     bool letsLastNoteRing = false;

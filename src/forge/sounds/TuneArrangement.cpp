@@ -238,8 +238,9 @@ private:
 
     const Tune& tune;
     TuneArrangement arrangement;
-    // The first section starts after a short silence.
-    double nextSectionStart = 0.04;  // seconds; not 0, which would mean that the track has no loop
+    // Seconds. The first section starts after a short silence, because a loop that starts at 0
+    // would mean that the track has no loop.
+    double nextSectionStart = 0.04;
 };
 
 }  // namespace

@@ -14,11 +14,11 @@ struct TuneArrangement {  // a tune as a list of notes, each with its key, start
     };
     // One playback of a section. A section that is repeated is played several times.
     struct PlayedSection {
-        std::string section;     // name of the section
+        std::string section;
         double start, duration;  // seconds
     };
 
-    std::vector<std::vector<Sampler::Note>> notes;  // the notes of each part
+    std::vector<std::vector<Sampler::Note>> notes;  // for each part
     std::vector<TimedChord> timedChords;
     std::vector<PlayedSection> playedSections;
     double loopStart = 0, loopEnd = 0, length = 0;  // seconds

@@ -149,7 +149,7 @@ private:
                                                            {"swing", &tune.swingAmount},
                                                            {"echo", &tune.reverbSeconds}};
     Tune::TuneSection* section = nullptr;
-    // the kinds of lines that this section has defined itself, not copied from another section
+    // The kinds of lines that this section has defined itself, not copied from another section.
     std::set<std::string> keywordsReadInSection;
 };
 

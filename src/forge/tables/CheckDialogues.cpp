@@ -10,8 +10,8 @@ namespace {
 // A command that can follow the keyword `do` in a dialogue: a target, an action and arguments.
 struct DialogueCommand {
     std::string_view commandTarget;  // an NPC's id, or a part of the game such as "Story"
-    std::string_view commandAction;  // what this NPC or part of the game does
-    std::size_t argumentCount = 0;   // number of arguments of this dialogue command
+    std::string_view commandAction;
+    std::size_t argumentCount = 0;
 };
 constexpr DialogueCommand commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
                                         {"Story", "ReviveCat"},  {"Story", "CatMove"},

@@ -100,7 +100,7 @@ private:
     }
 
     const StateMachines machines;
-    std::set<std::string> effects;  // names of all visual effects
+    std::set<std::string> effects;
     const StateMachine* stateMachine = nullptr;
     // Whether the skill to which the current line belongs casts hazards, such as projectiles.
     bool castsHazards = false;

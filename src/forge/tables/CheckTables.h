@@ -6,10 +6,10 @@
 class PassGrids;
 
 struct TableFault {
-    std::string file;         // file name of the table
-    int row = -1;             // index of the row, starting at 0; -1 if the whole table is wrong
-    std::string column;       // name of the wrong column
-    std::string requirement;  // what the column must contain
+    std::string file;
+    int row = -1;  // index of the row, starting at 0; -1 if the whole table is wrong
+    std::string column;
+    std::string requirement;
 };
 
 // Checks that the tables in a folder are consistent and contain everything that the game needs.

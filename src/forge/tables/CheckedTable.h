@@ -49,11 +49,11 @@ public:
     std::vector<Row> rows;
 
 private:
-    const std::string file;  // file name of the table
+    const std::string file;
     std::vector<TableFault>& faults;
 };
 
-// Returns all numbers from `first` to `last`.
+// Returns all numbers from `first` to `last`, including both.
 inline std::set<std::int32_t> MakeNumberRange(std::int32_t first, std::int32_t last) {
     std::set<std::int32_t> numbers;
     while (first <= last) numbers.insert(first++);

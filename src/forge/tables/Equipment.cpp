@@ -11,11 +11,11 @@ namespace {
 // An attribute that an item can increase. Its value is multiplied by a factor that depends on the
 // item's kind and on its themes, which are words in the item's line of the source file.
 struct ItemAttribute {
-    std::string_view name;  // name of the attribute
-    int attributeKey;       // number of the attribute in the tables
-    double baseValue;       // value at level 1 of an item with the lowest quality
-    // Added to the attribute's multiplier if the item has a theme with the attribute's name.
-    double themeFactor = 1;  // a theme is a word such as "attack" in the item's line
+    std::string_view name;
+    int attributeKey;  // number of the attribute in the tables
+    double baseValue;  // value at level 1 of an item with the lowest quality
+    // Added to the attribute's multiplier if the item has the theme with the name of the attribute.
+    double themeFactor = 1;
 };
 constexpr ItemAttribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
@@ -27,9 +27,9 @@ constexpr int rangeKey = 9;
 // A theme is a word in an item's line of the source file. Themes of this kind, such as "heavy", add
 // a fixed value to an attribute, whatever the quality and level of the item.
 struct LevelIndependentBonus {
-    std::string_view name;  // the word in the item's line
+    std::string_view name;
     int attributeKey;
-    double value;  // value of the attribute
+    double value;
 };
 constexpr LevelIndependentBonus levelIndependentBonuses[] = {{"heavy", 5, -0.1},
                                                              {"catcloud", 100, 1},
@@ -37,14 +37,14 @@ constexpr LevelIndependentBonus levelIndependentBonuses[] = {{"heavy", 5, -0.1},
                                                              {"moon", 102, 1},
                                                              {"zero", 105, 1}};
 
-struct AttributeFactor {         // how much an item increases an attribute
-    std::string_view attribute;  // name of the attribute
+struct AttributeFactor {  // how much an item increases an attribute
+    std::string_view attribute;
     double attributeMultiplier;  // multiplies the attribute's base value for an item
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
 struct EquipmentKind {
-    std::string_view name;  // name of the kind, such as "Weapon"
+    std::string_view name;
     std::vector<AttributeFactor> attributeFactors;
 };
 const EquipmentKind kinds[] = {
@@ -107,9 +107,9 @@ constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 
 struct EquipmentItem {
     const TableSourceLine& line;
     const EquipmentKind& kind;
-    int quality = 0;                                // 1 plain, 2 rare, 3 epic, 4 legendary
-    int suitSortPosition = 0;                       // position of the item's suit in sorted lists
-    std::vector<AttributeFactor> attributeFactors;  // how much the item increases each attribute
+    int quality = 0;           // 1 plain, 2 rare, 3 epic, 4 legendary
+    int suitSortPosition = 0;  // position of the item's suit in sorted lists
+    std::vector<AttributeFactor> attributeFactors;
     std::vector<LevelIndependentBonus> levelIndependentBonuses;
     std::string weaponType = "NONE";
     std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB

@@ -6,8 +6,8 @@
 // A line of a source file in content/tables. It consists of cells that are separated by "|". If a
 // cell is missing or invalid, a ContentError with the file, line and column is thrown.
 struct TableSourceLine {
-    std::string file;  // path of the source file
-    int line = 0;      // number of the line, starting at 1
+    std::string file;
+    int line = 0;  // starting at 1
     std::vector<std::string> cells;
 
     std::string Location() const { return file + ":" + std::to_string(line); }

@@ -19,7 +19,6 @@ TableWriter::TableWriter(std::string name, const std::string& columns) : name(st
 }
 
 void TableWriter::AddRow(const TableSourceLine& source, std::vector<Cell> cells) {
-    // There must be no line feed at the end: the game would read an empty row after it.
     for (std::size_t i = 0; i < columns.size(); ++i) {
         if (i == cells.size()) source.ThrowCellError(i, columns[i] + " is missing");
         const std::string& cell = cells[i].text;

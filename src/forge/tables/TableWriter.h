@@ -11,7 +11,7 @@ public:
         Cell(const char* text) : text(text) {}
         Cell(int number) : text(std::to_string(number)) {}
         Cell(double number);
-        std::string text;  // content of the cell
+        std::string text;
     };
 
     TableWriter(std::string name, const std::string& columns);  // `columns` are separated by spaces
@@ -22,10 +22,10 @@ public:
     const std::string& Location(std::size_t row) const { return rowLocations.at(row); }
     std::size_t CountRows() const { return rowLocations.size(); }
 
-    const std::string name;  // name of the table
+    const std::string name;
 
 private:
-    std::vector<std::string> columns;       // names of the columns
+    std::vector<std::string> columns;
     std::vector<std::string> rowLocations;  // FILE:LINE from which each row was made
     std::string text;                       // the whole table as CSV
 };
