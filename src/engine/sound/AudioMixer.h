@@ -18,7 +18,6 @@ struct DecodedSoundEffect {
 };
 using SoundClip = std::shared_ptr<DecodedSoundEffect>;
 
-// A sound effect that is currently playing.
 struct PlayingSoundClip {
     SoundClip soundClip;
     std::size_t samplePosition = 0;  // index of the sample that is played next

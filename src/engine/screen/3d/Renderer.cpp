@@ -15,7 +15,6 @@ static constexpr glm::vec2 shadowMapScale{0.6f, 0.675f};
 // Effects on the floor are drawn at this height.
 static constexpr const char* floorHeightDefine = "#define FLOOR 0.12\n";
 
-// Returns whether a particle is large and lies on the floor.
 static bool IsLargeOnFloor(const Particle& particle) {
     return particle.orientation == 1 && particle.position.y >= 0 && particle.position.y <= 0.3f &&
            particle.size * particle.size * particle.stretch > 2;

@@ -35,7 +35,6 @@ public:
     bool acceptsUndisplayableCharacters = false;
 
 private:
-    // Returns the text without the characters that this field does not accept.
     std::u32string RemoveRefusedCharacters(std::string_view text) const;
     void HandleKey(const KeyEvent& press);
     void HandleCommandKey(int key);  // handles Ctrl or Cmd with a key, such as "copy"
