@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// content/sounds/README.md explains the symbols.
-struct Tune {                    // a piece of music, as defined in a text file
+// A piece of music, as defined in a text file. content/sounds/README.md explains the symbols.
+struct Tune {
     struct TuneSymbol {          // a note, a chord or a pause
         double start, duration;  // in bars; 0 is the start of the section
         std::string text;

@@ -6,7 +6,7 @@
 
 // A warning on the floor. It looks the same for all attacks: a dashed outline shows where the
 // attack will hit, and it hits when the area inside the outline is completely filled. Red zones
-// hurt players, blue ones hurt enemies, and green ones heal.
+// hurt players, blue and gold ones hurt enemies, and green ones heal.
 struct WarningZone {
     enum Kind { Circle, Box, Sector };
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};  // for attacks on players
