@@ -5,8 +5,6 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Pose.h"
 
-// Checks that the game can use the skeleton and the faces of every 3D model, generated or made by
-// hand.
 TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") {
     const auto findFault = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;

@@ -10,7 +10,6 @@
 
 namespace {
 
-// An app with an offscreen window and the game's models.
 struct OffscreenStage {
     OffscreenStage()
         : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .isOffscreen = true})),
@@ -192,8 +191,8 @@ TEST_CASE("an object in a hand moves with the hand") {
         player.Add<ModelRenderer>(models.Get(Models::Look, "Player")).GetBoneSocket("R_WepPos");
     auto& sword = hand.AddChild("sword").Add<Transform>(glm::vec3(0, 0, 0.3f));
     const glm::vec3 handPosition = hand.Find<Transform>()->WorldPosition();
-    CHECK(handPosition.x <
-          4.9f);  // the player faces the camera, so the right hand appears on the left
+    // The player faces the camera, so the right hand appears on the left.
+    CHECK(handPosition.x < 4.9f);
     CHECK(distance(handPosition, sword.WorldPosition()) == doctest::Approx(0.3f));
     for (int i = 0; i < 40; ++i) fixture.app.RunFrame();
     // The idle animation moves the hand.

@@ -32,8 +32,7 @@ struct Buyer : Player {
         };
     }
 
-    void ReceivePaymentResult(int responseId,
-                              int result) {  // simulates a message from the host app
+    void ReceivePaymentResult(int responseId, int result) {
         platform.OnMessage(R"({"MessageId":")" + std::to_string(responseId) + R"(","Param1":")" +
                            std::to_string(result) +
                            R"(","Param2":"0","Param3":"0","StringParam1":"",)"
@@ -48,7 +47,7 @@ struct Buyer : Player {
 
     Platform& platform = this->app.template Provide<Platform>(this->app);
     PayService& payService = this->app.template Provide<PayService>(this->app);
-    bool hasPaymentApp = true;     // false: the payment app is not installed
+    bool hasPaymentApp = true;
     int paymentResult = 0;         // result of a payment: 0 means paid, other values are errors
     double paymentDuration = 0.1;  // seconds until the host app responds
     std::vector<std::string> reportedPurchases;

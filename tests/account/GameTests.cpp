@@ -228,7 +228,7 @@ struct RandomFailures {
                           : Delivery::Delivered;
     }
     std::mt19937 random;
-    int requestsUntilRecovery = 0;  // number of requests until the outage ends
+    int requestsUntilRecovery = 0;
 };
 
 // A phone that shows the home screen and receives notices.

@@ -9,7 +9,7 @@
 enum class Delivery {
     Delivered,
     DeliveredTwice,
-    RequestLost,      // the request does not reach the server
+    RequestLost,
     ResponseLost,     // the server executes the request, but its response is lost
     RequestDelayed,   // the phone receives an error, but the request reaches the server later
     ResponseDelayed,  // the response is held back until the test calls DeliverDelayed
@@ -32,12 +32,11 @@ struct UnreliableConnection {
     std::function<Delivery(const HttpRequest&)> defaultDelivery =
         AlwaysDeliver(Delivery::Delivered);
 
-    std::vector<std::function<void()>> delayedDeliveries;  // deliver delayed requests and responses
+    std::vector<std::function<void()>> delayedDeliveries;
     void DeliverDelayed() {
         for (const auto& deliver : std::exchange(delayedDeliveries, {})) deliver();
     }
 
-    // Ends all pending requests for notices with an error.
     void FailNoticeRequests() {
         for (const auto& respond : std::exchange(noticeRequests, {})) RespondWithError(respond);
     }

@@ -6,7 +6,6 @@
 #include "tests/canvas/CanvasClient.h"
 
 struct ScriptedClient : CanvasClient {
-    // Runs a script and returns whether it succeeded.
     bool RunScript(const std::string& script) {
         ScriptRunner runner(app, folder.Write("script", script));
         window.Run([this] { canvas->Draw(); });

@@ -8,7 +8,6 @@
 #include "engine/core/App.h"
 #include "engine/screen/Window.h"
 
-// An app that records the input events of its window.
 struct EventRecorder {
     EventRecorder() {
         window.MakeCurrent();
@@ -171,7 +170,7 @@ TEST_CASE("an invisible window also runs and draws 60 frames per second") {
 }
 
 TEST_CASE("game time runs at normal speed even if only 8 frames per second are drawn") {
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");  // a driver with an invisible screen
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     App app;
     Window window(app, {"", {540, 960}});
     int frames = 0, pictures = 0;

@@ -90,8 +90,8 @@ TEST_CASE("chat messages have the same order on all phones, and unsent ones keep
     };
     chat.list->AddMessagePage(makePage(7, "七", false), true);
     CHECK(shownTexts() == "七");
-    chat.AddMessage(2, "d", "7",
-                    "二");  // an old message is only shown with its page of the history
+    // An old message is only shown with its page of the history.
+    chat.AddMessage(2, "d", "7", "二");
     CHECK(shownTexts() == "七");
     chat.list->AddMessagePage(makePage(6, "问", true), false);
     CHECK(shownTexts() == "问坏七");

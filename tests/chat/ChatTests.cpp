@@ -34,7 +34,6 @@ struct NamedPlayer : PhonePlayer {
     }
 };
 
-// A player who uses the chat, without a screen.
 struct ChatPlayer : NamedPlayer {
     ChatPlayer(World& world, const std::string& name, HttpServer* proxy = nullptr)
         : NamedPlayer(world, name, proxy) {

@@ -12,8 +12,8 @@ TEST_CASE("the random generator returns the same numbers on all platforms") {
     struct {
         std::int32_t seed;
         RandomNumbers firstNumbers;
-        std::int32_t
-            expected63rdNumber;  // the 63rd number: the generator has reused its whole table
+        // By then, the generator has reused its whole table.
+        std::int32_t expected63rdNumber;
     } rows[] = {
         {0, {1559595546, 1755192844, 1649316166}, 1922776196},
         {1, {534011718, 237820880, 1002897798}, 259488708},

@@ -16,7 +16,7 @@ static void SetResponse(const FakeConnection::PendingResponse& pending, WebRespo
     if (const auto waiting = pending.lock(); waiting && !*waiting) *waiting = std::move(response);
 }
 
-// Calls a function if the server is destroyed before it has responded.
+// Calls a function if the server drops the request without a response, as when it restarts.
 struct UnansweredRequest {
     std::function<void()> onDestroyed;
     ~UnansweredRequest() {

@@ -5,7 +5,8 @@
 namespace {
 
 constexpr auto pending = "支付还在确认中，请稍等一会儿……";
-constexpr int paid = 0, failed = -1, cancelled = -2, silent = 1;  // responses of the payment app
+// Responses of the payment app; `silent` means that it does not respond.
+constexpr int paid = 0, failed = -1, cancelled = -2, silent = 1;
 
 // Ann buys moon dust. The test acts as the payment app.
 struct PaymentTest : TwoPhones {
@@ -25,7 +26,7 @@ struct PaymentTest : TwoPhones {
         Play(0.5);
         return orderNumbers.size() > before;
     }
-    void Restart() {  // restarts Ann's app
+    void Restart() {
         TwoPhones::Restart(ann);
         EnterGame();
     }

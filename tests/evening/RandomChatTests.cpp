@@ -19,8 +19,7 @@ struct ChattingPlayer {
     double nextActionFrame = 0;
     // Messages that the player has written since the app was started.
     std::vector<ChatMessage> writtenMessages{};
-    std::set<std::string>
-        deletedConversations{};  // IDs of the conversations that the player has deleted
+    std::set<std::string> deletedConversations{};
 };
 
 // Three members of a guild write, read and delete messages. Up to 17 friends write to them.

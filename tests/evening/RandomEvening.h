@@ -21,7 +21,7 @@ struct RandomPlayer {
     void ViewNewItems();
     void CloseApp();  // stops using this phone: closes the app, or takes the other phone
     bool IsInBattle() const { return phone && phone->IsInBattle(); }
-    bool HasCompanion() const;  // whether another player is in the same battle
+    bool HasCompanion() const;
 
     // Each of these runs until it is finished or the app is closed.
     Task<> PlayGame();
@@ -31,7 +31,7 @@ struct RandomPlayer {
     Task<> SimulatePayment(std::string order, int responseId);  // acts as the payment app
     const char* StartRandomActivity(RandomPlayer& other);       // returns its name, or null
 
-    RandomEvening& evening;  // the simulation in which the player takes part
+    RandomEvening& evening;
     const std::string name;
     const int id;
     FakeConnection connection;
@@ -52,15 +52,14 @@ struct RandomPlayer {
 
     struct Payment {
         const IapProduct* product;
-        std::string order;          // number of the order
-        double serverNotifiedAt;    // when the game server is notified
+        std::string order;  // number of the order
+        double serverNotifiedAt;
         bool isServerNotifiedLate;  // the player may then order the product again
         // Storage of the phone on which the product was ordered.
         std::shared_ptr<const TestFolder> phoneFolder;
     };
     std::vector<Payment> payments{};
-    std::map<const IapProduct*, int>
-        announcedPurchaseCounts{};  // number of purchases that the player was shown
+    std::map<const IapProduct*, int> announcedPurchaseCounts{};
     int refundCount = 0, announcedRefundCount = 0;
     int orderCount = 0;  // orders that were passed to the payment app
     // Number of the order that the payment app shows; 0 if it is not open.
@@ -83,7 +82,7 @@ struct RandomEvening : SimulatedServer {
     RandomEvening(int seed, bool isVerbose);
     void ChooseStartTime(int seed);
     ~RandomEvening() { players.clear(); }
-    void Play();  // runs the whole simulation
+    void Play();
     void Frame();
     double Now() const { return double(frameCount) / 60; }
     void Log(const std::string& text);
@@ -110,9 +109,9 @@ struct RandomEvening : SimulatedServer {
     TestPhase testPhase = TestPhase::Early;
     // Whether connections are good from the start, not only at the end.
     const bool hasReliableNetwork;
-    const bool isVerbose;            // also log all requests and responses
-    bool endsGameDay = false;        // whether a new game day begins during the evening
-    double serverRestartedAt = -60;  // when the game server was last restarted
+    const bool isVerbose;  // also log all requests and responses
+    bool endsGameDay = false;
+    double serverRestartedAt = -60;
     // Numbers of paid orders. The key is the time at which the game server learns of the payment.
     std::multimap<double, std::string> payments;
     std::list<RandomPlayer> players;

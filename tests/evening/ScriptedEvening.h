@@ -42,7 +42,7 @@ struct ScriptedEvening : TwoPhones {
         world.server.Commit();
     }
 
-    void Play();  // performs all steps of the evening
+    void Play();
 
     // --- steps of the evening; they throw an exception if they take too long
 

@@ -128,10 +128,10 @@ void ScriptedEvening::Play() {
         return bob.WaitUntilShown([&] { return bob.invites.HasPaired(); });
     });
     WaitForBothPlayers([&] { return ann.invites.HasPaired(); });
-    PlayBattle(
-        [](TestPhone& who) {  // one friend starts the battle, and the other one is called to it
-            if (who.invites.team.Get().isP1) who.matchmaking->TeamAsync(TeamPlayMode::PVE);
-        });
+    // One friend starts the battle, and the other one is called to it.
+    PlayBattle([](TestPhone& who) {
+        if (who.invites.team.Get().isP1) who.matchmaking->TeamAsync(TeamPlayMode::PVE);
+    });
     ann.invites.InviteQuit();
     WaitForBothPlayers([&] { return !bob.invites.HasPaired(); });
     PlayBattle([](TestPhone& who) { who.matchmaking->SingleAsync(); });

@@ -22,17 +22,17 @@ struct SimulatedServer {
                           GameServer::Options{.folder = world.folder.path / "data", .port = 0},
                           ShippedTables(), world.settings);
     }
-    void SendBattleReport(BattleReport& battle,
-                          std::uint16_t port) {  // port 0 means that the battle is over
+    // Port 0 means that the battle is over.
+    void SendBattleReport(BattleReport& battle, std::uint16_t port) {
         battle.port = port;
         const std::string form = records::ToForm(BattleReportRequest{"hosts", battle});
         (void)world.server.HandleRequest({"POST", BattleReportRequest::path, "", "", form});
     }
 
     FakeSystem fakeClockAndRandom;
-    World world;  // the game server with its settings and database
+    World world;
     std::int64_t frameCount = 0;
-    std::vector<BattleReport> battles;  // open battles
+    std::vector<BattleReport> battles;
 };
 
 // Plays random evenings with different seeds. The environment variable FUZZ=50 plays 50 times as

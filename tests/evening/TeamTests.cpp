@@ -242,10 +242,10 @@ TEST_CASE_FIXTURE(TwoFriends,
         Play(1);
         ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     }
-    ann.connection.chooseMessageDelivery =
-        [](const std::string& path) {  // Ann's phone does not learn of the battle
-            return path == GetTicketRequest::path ? Delivery::ResponseLost : Delivery::Delivered;
-        };
+    // Ann's phone does not learn of the battle.
+    ann.connection.chooseMessageDelivery = [](const std::string& path) {
+        return path == GetTicketRequest::path ? Delivery::ResponseLost : Delivery::Delivered;
+    };
     REQUIRE(PlayUntil([&] { return !bob.matchmaking; }));
     REQUIRE(PlayUntil(canCancel));
     ann.connection.chooseMessageDelivery = [](auto&) { return Delivery::Delivered; };

@@ -132,7 +132,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_return IsFinalResponse(response);
     }
 
-    World& world;  // the game server with its settings and database
+    World& world;
     FakeConnection& connection;
     const std::string name;
     AccountNotices& notices = app.Provide<AccountNotices>(app);

@@ -118,8 +118,8 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
     cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.GetMyGuild().guild.niceId));
     // The server already has this application, for example after a lost response.
     CHECK(status == GuildApplyStatus::Pending);
-    bob.account.UpdateAccountFromServer(
-        [](StructMe& me) { me.guild.reset(); });  // as if a notice about the guild was lost
+    // As if a notice about the guild was lost.
+    bob.account.UpdateAccountFromServer([](StructMe& me) { me.guild.reset(); });
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.WaitUntilSynced();
     CHECK(bob.data.me->guild.Get()->id == other);

@@ -35,6 +35,6 @@ struct HomeServices {
     ImClient& im;
     InviteService& invites;
     WeakRef<MatchmakingService> matchmaking{};
-    std::optional<ConversationList>
-        conversationList{};  // created anew for each visit to the main scene
+    // Created anew for each visit to the main scene.
+    std::optional<ConversationList> conversationList{};
 };

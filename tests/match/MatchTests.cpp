@@ -106,7 +106,7 @@ struct SearchingPlayer : TestPlayer {
         ticket = SearchMatch();
     }
     bool IsStillSearching() { return SendRequest(GetTicketRequest{ticket}).status == "created"; }
-    std::string ticket;  // ID of the player's search
+    std::string ticket;
 };
 
 }  // namespace
@@ -572,7 +572,7 @@ struct AnnHasInvitedBob {
         MakeFriends(ann, bob);
         InviteFriend(ann, bob, TeamPlayMode::PVE);
     }
-    World world;  // the game server with its settings and database
+    World world;
     UnreliableConnection line{world};
     BattleClient ann{world, "ann"}, bob{world, "bob", &line.proxy};
 };

@@ -46,7 +46,7 @@ struct MatchFixture {
         return response.data.value_or(MatchTicket{}).id;
     }
 
-    World& world;  // the game server with its settings and database
+    World& world;
     const bool isWithFriend;
     static inline int createdMatchCount = 0;
     // Version of the players' apps. It is different in each fixture, because only players with the

@@ -121,8 +121,8 @@ TEST_CASE("a deleted account is hidden at once and deleted for good after 60 day
     CHECK(bob.GetRefusal(InfoRequest{ann.id}) == "NoUserExisted");
     CHECK(bob.GetRefusal(LikeRequest{ann.id}) == "NoUserExisted");
     world.server.MoveClock(59 * day);
-    TestPlayer restoredPlayer(world,
-                              "ann");  // signing in again within 60 days restores the account
+    // Signing in again within 60 days restores the account.
+    TestPlayer restoredPlayer(world, "ann");
     CHECK(restoredPlayer.id == ann.id);
     CHECK(bob.GetRefusal(InfoRequest{ann.id}) == "");
     CHECK(countFriends() == 3);

@@ -76,8 +76,8 @@ public:
     }
 
     std::mt19937 randomEngine{1};
-    double maxResponseSeconds = 0;  // the slowest response, in seconds
-    int lateResponses = 0;          // number of responses that took more than 3 seconds
+    double maxResponseSeconds = 0;
+    int lateResponses = 0;  // slower than 3 seconds
 
 private:
     struct SimulatedPhone {

@@ -201,9 +201,8 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     }
     SUBCASE("it does not respond") { lobby.server.MoveClock(5); }
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
-    lobby.server.battles.HandleReport({lobby.receivedBattleSetups.back().matchRoomId,
-                                       0,
-                                       {}});  // a report that is late or repeated
+    // A report that is late or repeated.
+    lobby.server.battles.HandleReport({lobby.receivedBattleSetups.back().matchRoomId, 0, {}});
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, startMatch()));
     CHECK(lobby.receivedBattleSetups.size() == 1);

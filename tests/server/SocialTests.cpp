@@ -215,9 +215,10 @@ TEST_CASE(
 TEST_CASE("friends who do not reconnect soon after a server restart are shown as offline") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
+    // Ann's team from before the restart of the server.
     world.server.database.Execute(
         "INSERT INTO invite (id, player1, player2, version, time) VALUES (1, ?, ?, 0, 0)", ann.id,
-        bob.id);  // Ann's team from before the restart of the server
+        bob.id);
     const auto getStatus = [&] { return ann.SendRequest(InviteReadyRequest{}).friendStatus; };
     CHECK(getStatus() == FriendStatus::Online);
     // Many updates within one second.

@@ -25,7 +25,7 @@ struct World {
         server.random = RandomSource(1);
     }
 
-    const std::string oldestClientVersion;  // the oldest version of the app that is accepted
+    const std::string oldestClientVersion;
     TestFolder folder;
     const Settings settings{
         folder.Write("Settings.txt",
@@ -45,8 +45,7 @@ struct World {
         server.battles.RegisterBattleServer("127.0.0.9", 0, receiveBattle,
                                             [this] { return isBattleServerAlive; });
     }
-    std::vector<BattleSetup>
-        receivedBattleSetups;  // the battles that the battle server has received
+    std::vector<BattleSetup> receivedBattleSetups;
     bool isBattleServerAlive = true;
 
     // Reports an order as paid, as the payment app does. Returns the order's number.

@@ -61,7 +61,6 @@ struct StoreClient : GamePhone {
         Play(30);
     }
 
-    // Runs frames of the client and the server until the condition is met.
     void WaitFor(const std::function<bool()>& condition, int line = __builtin_LINE()) {
         CAPTURE(line);
         for (int frame = 0; frame < 100'000 && !condition(); ++frame) {

@@ -45,9 +45,8 @@ constexpr LayoutLength operator/(const LayoutLength& a, float b) {
     return LayoutLength(0.0f).AddScaled(1 / b, a);
 }
 
-constexpr LayoutLength W = LayoutLength::ScreenWidth,
-                       H = LayoutLength::ScreenHeight;  // size of the screen
-constexpr LayoutLength x = LayoutLength::SideMargin;    // side margin on a wide screen
+constexpr LayoutLength W = LayoutLength::ScreenWidth, H = LayoutLength::ScreenHeight;
+constexpr LayoutLength x = LayoutLength::SideMargin;  // side margin on a wide screen
 constexpr LayoutLength top = LayoutLength::TopInset, bottom = LayoutLength::BottomInset,
                        bar = LayoutLength::TabBarHeight;
 constexpr LayoutLength line = LayoutLength::LineHeight, lines = line + line;

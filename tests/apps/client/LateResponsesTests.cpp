@@ -159,7 +159,6 @@ struct SlowClient {
         }
     }
 
-    // Returns the names of all screens, dialogs and action sheets that are open.
     std::string GetOpenPages() {
         std::string names;
         for (const auto& object : app.Get<UiKit>().GetCanvas()->object.Children())
@@ -193,7 +192,7 @@ struct SlowClient {
     }
 
     struct DelayedResponse {
-        std::int64_t arrivalFrame;  // the frame in which the response arrives
+        std::int64_t arrivalFrame;
         std::function<void()> deliverResponse;
     };
 
@@ -201,8 +200,8 @@ struct SlowClient {
     World world;
     UnreliableConnection connection{world};
     std::vector<DelayedResponse> delayedResponses;
-    bool losesRandomMessages = false;        // whether the connection loses requests and responses
-    std::string_view unansweredRequestPath;  // path of the requests that never get a response
+    bool losesRandomMessages = false;
+    std::string_view unansweredRequestPath;
     App app;
     std::string errors;
     // Every combination of screens and dialogs that were open together.

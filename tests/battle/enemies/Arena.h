@@ -36,7 +36,6 @@ struct Arena {
         return (player == 1 ? GetScene().fighters.P1 : GetScene().fighters.P2)
             ->transform.WorldPosition();
     }
-    // Returns a client's copy of this enemy.
     Enemy& GetClientCopy(int client, const Enemy& enemy) {
         return *battle.clients[client].app.Get<NetSession>().Find<Enemy>(enemy.net.Id());
     }

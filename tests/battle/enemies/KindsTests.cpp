@@ -12,7 +12,7 @@ namespace {
 struct EnemyAttackCase {
     int enemyKind;
     std::string skillName;
-    float enemyDistance;  // distance from the player to the enemy
+    float enemyDistance;
     // When the player steps aside, in seconds since the enemy started its windup.
     double escapeStartTime;
     // How far the player steps to the side and backwards, just out of the enemy's reach.

@@ -226,8 +226,8 @@ TEST_CASE("a boss that copies a player also has that player's pets and mount, wh
     fight.host.app.Get<Config>().willEnemyAttack = false;
     const std::int32_t healthBefore = fight.Me().hpState.Get().hp;
     fight.Run(16);
-    CHECK(fight.Me().hpState.Get().hp <
-          healthBefore);  // the dragon and the unicorn hit from any distance
+    // The dragon and the unicorn hit from any distance.
+    CHECK(fight.Me().hpState.Get().hp < healthBefore);
     boss.TakeDamage(boss.hpState.Get().hp, 0);
     fight.Run(6);
     CHECK(!fight.host.app.Get<Fighters>().HasLiveEnemy());

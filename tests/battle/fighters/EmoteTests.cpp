@@ -98,8 +98,8 @@ TEST_CASE(
     CHECK(heardNotes.size() < 50);
     for (const int key : heardNotes) CHECK(key < ToyNet::pianoKeyCount);
 
-    battle.SetConnectionInterrupted(second,
-                                    true);  // the companion disconnects, and reconnects later
+    // The companion disconnects, and reconnects later.
+    battle.SetConnectionInterrupted(second, true);
     me.toyNet.PlayNote(1);
     battle.Run(8);
     battle.SetConnectionInterrupted(second, false);

@@ -78,8 +78,8 @@ TEST_CASE("the point at a given distance towards a target, and the angle to it, 
     const auto isAt = [](glm::vec3 point, float x, float z) {
         return glm::distance(point, glm::vec3(x, 1, z)) < 1e-4f;
     };
-    CHECK(isAt(GetPointTowards(self, {5, 4, 2}, 10), 9,
-               2));  // the height counts as part of the distance
+    // The height counts as part of the distance.
+    CHECK(isAt(GetPointTowards(self, {5, 4, 2}, 10), 9, 2));
     CHECK(isAt(GetPointTowards(self, self, 10), 1, 2));
     CHECK(GetYawFromTo(self, {1, 0, 7}) == doctest::Approx(90));
 }

@@ -454,14 +454,14 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
         fight.Run(1);
         return acceptedHits;
     };
-    const auto startNormalAttack =
-        [&] {  // attacks until the next attack is a normal one, not a critical one
-            do {
-                fight.Run(1);
-                me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-                me.attacks.AttackClient(nearEnemy.net.Id());
-            } while (me.object.Find<Animator>()->Get("variant") != 1);
-        };
+    // Attacks until the next attack is a normal one, not a critical one.
+    const auto startNormalAttack = [&] {
+        do {
+            fight.Run(1);
+            me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
+            me.attacks.AttackClient(nearEnemy.net.Id());
+        } while (me.object.Find<Animator>()->Get("variant") != 1);
+    };
     // Refused, because the player has not attacked.
     CHECK(reportHit(me, nearEnemy, AttackType::NORMAL) == 0);
     startNormalAttack();
@@ -627,7 +627,8 @@ TEST_CASE("a chat message reaches the other player once") {
     // Other text in the markup of a large emoji is shown unchanged.
     CHECK(!ParseLargeEmoji(FormatLargeEmoji("大")));
 
-    for (const std::string& invalidText :  // no text field accepts these texts
+    // No text field accepts these texts.
+    for (const std::string& invalidText :
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),
           "a" + GetBattleTables().GetSensitiveWords().front()}) {
         receivedMessages.clear();

@@ -506,8 +506,8 @@ TEST_CASE("only players with the right secret and the same game version can join
         SimPeer& intruder = battle.Join(userId, playerSecret, version);
         battle.Run(1);
         CHECK(GetAlertText(intruder) == alert);
-        CHECK(battle.network->connectionsByPort[intruder.port].bytesReceived <
-              300);  // bytes: the server sends only the refusal, and no data of the battle
+        // The server sends only the refusal, and no data of the battle.
+        CHECK(battle.network->connectionsByPort[intruder.port].bytesReceived < 300);
         CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 1);
     }
     CHECK(battle.clients.front().Me());
@@ -635,9 +635,8 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(2);
     BattleScene& server = battle.server.app.Get<BattleScene>();
-    battle.server.app.Get<NetSession>().Spawn(
-        // This enemy appears after the doors have opened on the clients.
-        battle.server.app.Get<NetSession>().Create("101"));
+    // This enemy appears after the doors have opened on the clients.
+    battle.server.app.Get<NetSession>().Spawn(battle.server.app.Get<NetSession>().Create("101"));
     for (const SimPeer& client : battle.clients) {
         const glm::vec3 door = client.app.Get<Fighters>().level->door->transform.WorldPosition();
         client.Me()->transform.position = door - glm::vec3(0, 0, 0.5f);

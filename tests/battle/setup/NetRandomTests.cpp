@@ -76,7 +76,7 @@ TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it c
     auto isOffered = [&](int id) {
         return std::ranges::count(random.GetTreasurePool(SlotType::P1).treasures, id) == 1;
     };
-    // When the player takes a treasure, its next tier is offered. This has the next ID.
+    // The next tier of a treasure has the next ID.
     random.RemoveTreasure(SlotType::P1, first[0], {});
     CHECK(isOffered(first[0] + 1));
     random.RemoveTreasure(SlotType::P1, first[1], {first[1] + 1});

@@ -31,7 +31,7 @@ struct SnowballFight : BattleScript {
     int GetPlayerHealth(int i) { return GetServerPlayer(i).hpState.Get().hp; }
     ResultUIType GetResult(int i) { return GetClient(i).app.Get<BattleData>().info.resultClient; }
 
-    std::vector<ProjectileId> shownProjectiles[2];  // the projectiles that each client has shown
+    std::vector<ProjectileId> shownProjectiles[2];
 };
 
 }  // namespace

@@ -15,7 +15,7 @@ TEST_CASE("traps hurt players and enemies, but only during a fight") {
         // Distance from the trap forward to a dangerous place, and from this place sideways to a
         // safe one.
         float distanceToDanger, distanceToSafety;
-        double secondsUntilHit;  // seconds after which the trap has hurt a fighter
+        double secondsUntilHit;
     } rows[] = {
         {2, 1, TrapKind::Bonfire, 0, 0.9f, 0.3},
         {3, 3, TrapKind::FireDragonStatue, 2.5f, 1.3f, 2.3},
@@ -84,7 +84,7 @@ struct TrapBattle : SimBattle {
 
 TEST_CASE("the server ignores a reported trap hit if the player is far away from the trap") {
     int map = 2;
-    glm::vec3 nearOffset(1.5f, 0, 0);  // a place near the trap, relative to the trap
+    glm::vec3 nearOffset(1.5f, 0, 0);  // relative to the trap
     SUBCASE("a fire") {}
     SUBCASE("a lion statue with a long range") { map = 4, nearOffset = {0, 0, 8}; }
     TrapBattle battle(map);

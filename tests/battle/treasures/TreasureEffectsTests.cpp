@@ -103,7 +103,7 @@ struct EffectCase {
     std::vector<std::int32_t> treasures;
     const char *startCommands, *measuredValueName;
     double expectedValue;
-    const char* effectEndCommands = "";  // commands that end the effect; empty if it is permanent
+    const char* effectEndCommands = "";  // empty if the effect is permanent
     double expectedAfterEnd = 0;
 };
 

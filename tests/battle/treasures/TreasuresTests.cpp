@@ -105,8 +105,8 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     CHECK(battle.server.errorLog.find("服务端不包含，数据错误") != std::string::npos);
     CHECK(myTreasures.GetTreasureOffer() == offer);
 
-    battle.SetConnectionInterrupted(client,
-                                    true);  // the connection is lost while the player chooses
+    // The connection is lost while the player chooses.
+    battle.SetConnectionInterrupted(client, true);
     battle.Run(7);
     battle.SetConnectionInterrupted(client, false);
     battle.Run(5);

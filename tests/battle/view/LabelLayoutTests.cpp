@@ -26,8 +26,8 @@ TEST_CASE("labels above fighters follow them and stay on the screen") {
 
 TEST_CASE("the speech bubbles of two players side by side do not overlap") {
     struct {
-        glm::vec2 leftBubblePosition,
-            rightBubblePosition;  // bottom centres of two bubbles: 200 and 100 wide, both 50 high
+        // Bottom centres of two bubbles, which are 200 and 100 wide, and both 50 high.
+        glm::vec2 leftBubblePosition, rightBubblePosition;
         float expectedLeftX, expectedRightX;
     } pairs[] = {{{300, 500}, {310, 500}, 225, 385}, {{300, 500}, {300, 549}, 220, 380},
                  {{300, 500}, {300, 550}, 300, 300}, {{200, 500}, {400, 500}, 200, 400},

@@ -61,8 +61,8 @@ TEST_CASE(
     // Ignored: only the second chest offers these treasures, not the first one.
     duel.GetTimedFight().ChooseTreasureFamily(0, secondOffer[0]);
     duel.GetTimedFight().ChooseTreasureFamily(0, firstOffer[1]);
-    duel.GetTimedFight().ChooseTreasureFamily(
-        0, firstOffer[2]);  // ignored, because the chest is already empty
+    // Ignored, because the chest is already empty.
+    duel.GetTimedFight().ChooseTreasureFamily(0, firstOffer[2]);
     duel.Play(0.2);
     const int id = GetBattleTables().GetTreasureByTag(firstOffer[1], 1)->id;
     CHECK(duel.GetTreasures() == std::vector{id, id + 1, id + 2, id + 3});
