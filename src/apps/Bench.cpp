@@ -7,7 +7,7 @@
 // A group of benchmarks, which prints measured values next to their limits. Run `bench` by hand, on
 // a machine that has nothing else to do.
 struct BenchmarkGroup {
-    const char* name;  // name of the group of benchmarks
+    const char* name;
     void (*runBenchmark)(BenchmarkReport&);
     bool isSlowBenchmark = false;  // takes minutes: only runs if it is named on the command line
 };

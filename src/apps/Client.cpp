@@ -13,7 +13,7 @@
 // Builds for players have neither these options nor the code behind them.
 struct TestOptions {
     std::string testScript;
-    bool opensGallery = false;  // shows elements of the user interface instead of the game
+    bool opensGallery = false;
 };
 
 static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions& testOptions) {

@@ -21,7 +21,7 @@ class App;
 //     CommandLine line("oven", "bakes bread");
 //     int loaves = 1;
 //     line.Add("--loaves", loaves, "how many");
-//     return line.Run(argc, argv, [&] { GetBakedMesh(loaves); });
+//     return line.Run(argc, argv, [&] { BakeBread(loaves); });
 class CommandLine {
 public:
     using Arguments = std::vector<std::string>;

@@ -2,7 +2,7 @@
 #include "forge/Commands.h"
 
 static constexpr struct {
-    const char *name, *helpText;  // name and help text of a command
+    const char *name, *helpText;
     void (*runCommand)(const Arguments&);
 } commands[] = {
     {"models", "builds 3D models from their descriptions", BakeModels},

@@ -223,7 +223,7 @@ private:
 
     App app;
     Window& window;
-    Stage& stage = app.root.AddChild("gallery").Add<Stage>();  // the 3D scene
+    Stage& stage = app.root.AddChild("gallery").Add<Stage>();
     std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
     float distanceBetweenObjects = 2.4f;

@@ -7,7 +7,7 @@
 #include "inspect/Run.h"
 
 static constexpr struct {
-    const char *name, *helpText;  // name and help text of a command
+    const char *name, *helpText;
     std::string (*runCommand)(const std::vector<std::string>& arguments);
 } commands[] = {
     {"run", "MAP SEED [LEVEL] [--json]: the rooms of a run, with their enemies", InspectRoomsOfRun},

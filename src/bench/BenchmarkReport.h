@@ -5,8 +5,7 @@
 // Prints measured values next to the limits that they should not exceed.
 class BenchmarkReport {
 public:
-    // Prints a value and its limit, both in `unit`. If the value is above the limit, counts the
-    // limit as missed.
+    // Prints a value and its limit, both in `unit`. Counts the value if it is above the limit.
     void ExpectAtMost(const std::string& name, double measured, double limit,
                       const std::string& unit);
 

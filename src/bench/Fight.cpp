@@ -88,7 +88,7 @@ private:
     }
 
     App& app;
-    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};  // floor plans of the rooms
+    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
     const StateMachines machines{ResourceFolder() / "Machines.txt"};
     std::optional<EmptyBattle> battle;
     FighterLabels* fighterLabels = nullptr;

@@ -5,7 +5,8 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-struct HeadlessClient {  // a client that draws its frames without a visible window
+// A client that draws its frames without a visible window.
+struct HeadlessClient {
     HeadlessClient();
 
     // Runs a frame of the game's logic, and draws it completely.

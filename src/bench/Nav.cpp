@@ -34,7 +34,7 @@ void BenchNavMeshes(BenchmarkReport& report) {
                         "ms");
 }
 
-// Measures one frame of movement in which all enemies push towards the players in the middle.
+// Measures one frame of movement in which 20 enemies push towards the same point.
 void BenchEnemyMovement(BenchmarkReport& report) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};

@@ -41,7 +41,7 @@ public:
 
     NetVariable<PackedPosition> position{*this};
     ClientRpc<double> SendAttack{*this, &BenchmarkFighter::RecordAttackDelay};
-    std::vector<double> attackDelays;  // milliseconds until each attack of the other peer arrived
+    std::vector<double> attackDelays;  // milliseconds until each attack arrived from the server
 };
 
 struct BenchmarkPeer {

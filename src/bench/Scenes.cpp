@@ -47,7 +47,7 @@ private:
     }
 
     HeadlessClient client;
-    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};  // floor plans of the rooms
+    const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
     const Tables tables{ResourceFolder()};
 };
 

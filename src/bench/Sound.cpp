@@ -10,8 +10,8 @@ namespace {
 
 // How often some sounds are played in a crowded fight.
 struct SoundRepetitionRate {
-    double playsPerSecond;  // how many sounds of this group are played per second
-    bool volumeDown;        // true: the sounds are played at a lower volume
+    double playsPerSecond;
+    bool volumeDown;
     std::vector<const char*> soundNames;
 };
 const SoundRepetitionRate soundFrequencies[] = {

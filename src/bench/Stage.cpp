@@ -67,7 +67,6 @@ double MeasureTimeToShowNewRoom(HeadlessClient& client, Stage& stage,
 
 }  // namespace
 
-// Measures how long a client needs to draw a crowded room.
 void BenchCrowdedRoomRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(1);

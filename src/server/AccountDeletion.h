@@ -4,8 +4,8 @@
 // Deletes an account: signs the player out on all phones and hides them from other players. The
 // data is kept for 60 days, in which the player can restore the account by signing in.
 void DeactivateAccount(GameServer& server, PlayerRecord& player);
-// Restores a deleted account. Returns false if its 60 days are over.
+// Restores the account if it was deleted. Returns false if its 60 days are over.
 bool RestoreAccount(GameServer& server, std::int32_t player);
-// Deletes the data of accounts that can no longer be restored, because they were deleted more than
-// 60 days ago. Each call deletes only a part of the data. Call this between requests.
+// Deletes the data of accounts that were deleted more than 60 days ago. Each call deletes only a
+// part of it. Call this between requests.
 void PurgeDeletedAccounts(GameServer& server);

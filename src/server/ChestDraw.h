@@ -6,10 +6,11 @@
 #include "server/PlayerRecords.h"
 #include "server/RandomSource.h"
 
-class LootTable {  // the equipment items that chests can contain, grouped by quality
+// The equipment that chests can contain, grouped by quality.
+class LootTable {
 public:
-    struct Item {             // a piece of equipment
-        std::int32_t id = 0;  // id of the item
+    struct Item {
+        std::int32_t id = 0;
         ItemType type{};
         std::int32_t quality = 0;      // from 1 (plain) to 4 (legendary)
         std::int32_t unlockLevel = 1;  // player level from which star chests can contain this item
@@ -48,5 +49,5 @@ private:
     GameServer& server;
     const PlayerRecord& player;
     std::vector<LootTable::Item> drawnItems;
-    StoreDex result;  // the items that the player gets
+    StoreDex result;
 };

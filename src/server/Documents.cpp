@@ -18,8 +18,8 @@ static std::string EscapeHtml(std::string_view text) {
     return escaped;
 }
 
-// Converts a text to an HTML page. Each line becomes a paragraph, or a heading if it starts with "#
-// ". The first heading is also the page's title.
+// Converts a text to an HTML page. Lines that start with "# " become headings, the others
+// paragraphs. The first heading is also the page's title.
 static std::string ToHtmlPage(const std::string& text) {
     std::string page = R"(<!doctype html>
 <html lang="zh-CN">

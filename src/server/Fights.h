@@ -10,8 +10,8 @@ struct PlayerRecord;
 // A fight against a boss that has the equipment of a player, the boss's owner. The opponents are
 // one player who challenged this boss, or two players who met it at the end of a run.
 struct Fight {
-    std::int32_t challenger = 0;  // ID of the player who fought the boss
-    std::int32_t partner = 0;     // ID of the second player who fought the boss, or 0
+    std::int32_t challenger = 0;
+    std::int32_t partner = 0;  // ID of the second player who fought the boss, or 0
     bool bossHasLost = false;
     std::int32_t copiedPlayerSeasonScoreChange = 0;
     bool isRevenge = false;

@@ -25,8 +25,8 @@ class SerializedReply;
 // own loop.
 class GameServer {
 public:
-    struct Options {                        // how to start a game server
-        std::filesystem::path folder;       // folder in which all data is stored
+    struct Options {
+        std::filesystem::path folder;
         std::string address = "127.0.0.1";  // this default only accepts clients on the same machine
         std::uint16_t port = 8010;          // 0 selects any free port
         // Disables everything that only developers and tests may use.
@@ -51,8 +51,7 @@ public:
     void Commit();
     void Rollback();
     // Logs a database error, unless the previous access has failed, too: with a full disk, repeated
-    // errors would use up the last free space.
-    // `context` says what failed, such as a request.
+    // errors would use up the last free space. `context` says what failed, such as a request.
     void LogDatabaseError(const Database::Error& error, const std::string& context = "");
 
     // Runs `work` in its own transaction after the current request. If the database cannot be
@@ -70,11 +69,11 @@ public:
     // `work` returns another function, which then runs in the server's own thread, through Defer.
     void RunInWorker(std::function<std::function<void()>()> work);
 
-    // Moves the server's time forward. The time stays moved after a restart.
+    // Moves the server's time. The time stays moved after a restart.
     void MoveClock(std::int64_t seconds);
 
     // Endpoints and `CreateTestAccounts` use the following members directly.
-    const Tables& tables;  // the game's content, such as items and achievements
+    const Tables& tables;
     const Settings& settings;
     const bool isProduction;
     const std::string oldestAllowedVersion;  // oldest app version that may play; empty if all may
@@ -90,12 +89,12 @@ public:
     PlayerRecords players{database, clock, lootTable, currentFestival, log};
     Leaderboards leaderboards{*this};
     RandomSource random;
-    RateLimiter rateLimiter;  // limits how many requests each player can send
-    // Limit how many requests each client can send without an action of the player. There is one
-    // limiter for each request path.
+    RateLimiter rateLimiter;  // limits how many changes each player can make
+    // The same for requests that clients send without an action of the player. There is one limiter
+    // for each request path.
     std::map<std::string_view, RateLimiter> backgroundLimiters;
-    // Each player can upload one photo at a time.
-    std::set<std::int32_t> uploadingPlayers;  // players whose new photo is being processed
+    // Players whose new photo is being processed. Until that has ended, they cannot upload another.
+    std::set<std::int32_t> uploadingPlayers;
     Battles battles{*this};
     Matchmaker matchmaker{*this};
     NoticeQueue notices{*this};
@@ -104,12 +103,13 @@ private:
     SerializedReply RunInTransaction(const HttpRequest& request);
     // Sets `caller` to the player who sent the request; it stays 0 if nobody is signed in.
     SerializedReply DispatchRequest(const HttpRequest& request, std::int32_t& caller);
-    void Update();  // runs the regular tasks, every second
+    void Update();  // runs the regular tasks: every second, and before each request
     void RunDeferredWork();
 
     std::vector<std::function<void()>> deferredWork;
     bool isDiskFailing = false;
-    std::int64_t updatedAt = 0;  // when Update last ran; 0 makes it run again
+    // When Update last ran the tasks that are due once a second; 0 makes them due now.
+    std::int64_t updatedAt = 0;
     // The player whose account the current request changes. Their client makes the same change to
     // its own copy of the account, so it does not get a notice about it.
     std::int32_t mutationCaller = 0;

@@ -154,10 +154,10 @@ static void SaveGuildWarReport(GameServer& server, const PlayerRecord& caller,
 }
 
 struct GuildAttackResult {
-    int attackScore;                 // points for beaten defenders
-    int defenseScore;                // health that the attacker has lost
+    int attackScore;                 // points for damage to the defenders
+    int defenseScore;                // health that the attacker has lost, in thousandths
     std::string buff;                // debuffs that the current defender keeps for the next attack
-    std::vector<int> defenseScores;  // health that the attacker has lost against each defender
+    std::vector<int> defenseScores;  // `defenseScore` for each defender
 };
 
 static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup,

@@ -10,9 +10,6 @@
 
 static constexpr int minWarScore = 1000;
 
-// Replaces the list of all members by the five defenders. This happens when the matchup is first
-// read: choosing the strongest members of all guilds when they are paired would delay the first
-// request of the day.
 void AssignDefenders(GameServer& server, const GuildMatchup& matchup, MatchupSide& side) {
     std::vector<std::int32_t> defenders = PickGuildWarDefenders(server, side.guild, matchup.day);
     // If the guild has too few members now, also use players who have left it since the matchup was
@@ -31,6 +28,8 @@ static std::optional<GuildMatchup> ParseMatchup(GameServer& server,
     auto matchup = records::FromJson<GuildMatchup>(*record);
     for (MatchupSide* side : {&matchup.a, &matchup.b}) {
         if (std::ssize(side->defenders) <= defendersPerGuild) continue;
+        // The list still contains all members, because choosing the strongest members of all guilds
+        // when they are paired would delay the first request of the day.
         AssignDefenders(server, matchup, *side);
         SaveMatchup(server, matchup);
     }
@@ -221,8 +220,8 @@ static void PairGuildsForWar(GameServer& server, std::int64_t day) {
     }
 }
 
-// Queues prizes for the members of the best guilds of the last season. Guilds that never had an
-// opponent are not ranked.
+// Queues prizes for the members of the best guilds of the last season. Guilds that had no opponent
+// in it are not ranked.
 static void QueueGuildWarPrizes(GameServer& server) {
     // Ranks up to `lastBestRank` get the best prize, those up to `lastGoodRank` the second one.
     constexpr int lastBestRank = 5, lastGoodRank = 30;

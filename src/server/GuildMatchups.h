@@ -11,9 +11,10 @@ constexpr int defendersPerGuild = 5, attacksPerGuild = 5;
 constexpr int pointsPerDefender = GuildWarInfo::scorePerDefender;
 
 struct MatchupSide {
-    std::int32_t guild = 0;         // ID of the guild; 0 if there is no opponent
-    std::string name, avatar;       // the guild's name and picture
-    std::int32_t attackScore = 0;   // points for beaten defenders of the other guild
+    std::int32_t guild = 0;  // ID of the guild; 0 if there is no opponent
+    std::string name, avatar;
+    // Points for damage to the other guild's defenders: 1000 for each one that was beaten.
+    std::int32_t attackScore = 0;
     std::int32_t defenseScore = 0;  // points for health that the other guild's attackers have lost
     std::int32_t scoreDelta = 0;  // change of the guild's ranking score, set when the matchup ends
     std::int32_t reward = 0;  // reward progress that each member gets, set when the matchup ends
@@ -28,7 +29,7 @@ struct MatchupSide {
 };
 
 struct GuildMatchup {
-    std::int32_t id = 0;      // id of the matchup
+    std::int32_t id = 0;
     std::int64_t day = 0;     // start of the day of the matchup, in Unix time
     MatchupSide a, b;         // the two guilds; `b` is empty if there is no opponent
     std::int32_t result = 0;  // 0: not over, 1: `a` has won, 2: `b` has won, 3: a draw

@@ -9,10 +9,10 @@ class GameServer;
 class Leaderboards {
 public:
     struct LeaderboardEntry {
-        std::int32_t player;           // user id of the player
-        std::int32_t province;         // number of the player's province
-        std::int32_t value;            // what the players are ranked by
-        bool isOnLeaderboards = true;  // if false, leaderboards leave out this player
+        std::int32_t player;
+        std::int32_t province;
+        std::int32_t value;  // medals or equipment score
+        bool isOnLeaderboards = true;
     };
     // The players of a leaderboard, the best one first. Of players with equal values, the one with
     // the older account comes first.

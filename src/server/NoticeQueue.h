@@ -47,8 +47,8 @@ public:
     // Returns whether the player is online or may soon be: after a restart of the server, clients
     // need some seconds to reconnect.
     bool IsListeningOrReturning(std::int32_t player) const;
-    // Returns whether the player is online or may soon be.
-    bool EnsureQueue(std::int32_t player);  // if so, keeps notices for the player from now on
+    // If the player is online or may soon be, keeps notices for them from now on and returns true.
+    bool EnsureQueue(std::int32_t player);
 
 private:
     struct NoticeListener {
@@ -66,7 +66,7 @@ private:
     };
     void AppendNotice(NoticeListener& listener, Notice notice);
     struct UnsentNotice {
-        std::int32_t player;  // who receives the notice
+        std::int32_t player;
         Notice notice;
         std::int64_t chatChange = 0;  // number of a chat change to send instead of `notice`, or 0
         std::int32_t sender = 0;      // who has written a new chat message, or 0
@@ -78,7 +78,7 @@ private:
     std::vector<UnsentNotice> unsentNotices;
     std::int64_t lastNoticeNumber = 0;
     int uptimeSeconds = 0;
-    std::int64_t lastUptimeUpdateAt = 0;  // when uptimeSeconds was last increased
+    std::int64_t lastUptimeUpdateAt = 0;
     // ID of the player with whom the next call of Update continues; 0 starts with the first one
     std::int32_t nextPlayerToCheckForTimeout = 0;
 };

@@ -232,7 +232,8 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& call
     if (photo == photos.imageList.begin()) UpdateNameAndPhotoInChats(server, caller.Id());
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoFields));
-    server.database.Execute(  // keep the photo if a guild uses it
+    // Keep the photo if a guild uses it.
+    server.database.Execute(
         "DELETE FROM photo WHERE name = ? AND player = ? "
         "AND name NOT IN (SELECT avatar FROM guild)",
         request.fileName, caller.Id());

@@ -12,10 +12,12 @@
 
 class LootTable;
 
-struct PlayerDay {                      // what a player has done since the start of the game day
-    std::int64_t end = 0;               // when the game day ends, in Unix time
-    std::int32_t gemCases = 0;          // how often the player has bought gems
-    std::int32_t snowballWins = 0;      // number of won snowball fights that were rewarded
+struct PlayerDay {              // what a player has done since the start of the game day
+    std::int64_t end = 0;       // when the game day ends, in Unix time
+    std::int32_t gemCases = 0;  // how often the player has bought gems
+    // Wins in snowball fights for which the player has claimed the reward. Only the first ones
+    // bring moon dust.
+    std::int32_t snowballWins = 0;
     std::vector<std::int32_t> enemies;  // players whom this one can challenge to a ranked duel
     std::int32_t enemiesFor = 0;        // the player's equipment score when `enemies` were chosen
     bool hasDuelReward = false;  // whether the player has claimed the reward for three won duels
@@ -33,9 +35,9 @@ struct RankedDuel {
     std::int32_t enemy = 0;   // the player fights a boss that copies the player with this ID
     std::int32_t season = 0;  // ID of the season in which the duel started
     bool isRevenge = false;
-    bool hasResult = false;  // whether the duel has ended
+    bool hasResult = false;
     bool hasWon = false;
-    std::int64_t startedAt = 0;  // when the duel started, in Unix seconds
+    std::int64_t startedAt = 0;
     RECORD(RankedDuel, token, enemy, season, isRevenge, hasResult, hasWon, startedAt)
 };
 
@@ -48,7 +50,7 @@ struct GuildAttack {
     // Whether the attack counts as lost because the client has not reported its result. The report
     // may still arrive.
     bool isForfeit = false;
-    std::int64_t startedAt = 0;  // when the attack started, in Unix seconds
+    std::int64_t startedAt = 0;
     RECORD(GuildAttack, token, meeting, attackScore, hasResult, isForfeit, startedAt)
 };
 
@@ -57,7 +59,7 @@ struct GuildAttack {
 struct PlayerRecord {
     // the account as the client receives it; its field `guild` is only filled in for replies
     StructMe me;
-    PlayerDay day;  // what the player has done today
+    PlayerDay day;
 
     GuildStats guild;          // the player's part in their guild; guildId is 0 if they have none
     bool isAnnounced = false;  // whether the guild's chat has announced the player as a new member

@@ -17,12 +17,12 @@ void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t n
 // `CreditReport` rewards them when the battle reports its results, even after a restart of the
 // server, and never twice.
 void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup);
-void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players
+void CreditReport(GameServer& server, const BattleReport& report);
 
-struct PlayedRun {            // how a run has ended for one of its players
-    std::int32_t player = 0;  // user id of the player
+struct PlayedRun {  // how a run has ended for one of its players
+    std::int32_t player = 0;
     RunOutcome outcome{};
-    bool hadSeasonCard = false;      // whether the player had a season card when the run started
+    bool hadSeasonCard = false;      // when the run started
     bool isAlreadyRewarded = false;  // whether the player got the reward when they left the run
 };
 
@@ -35,6 +35,6 @@ void RewardRunPlayers(GameServer& server, const StructInfos& room,
 // Lets the winner of a snowball fight claim moon dust.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
-// Doubles the rewards of the player's last run if they ordered a season card between its end and
-// their return to the home screen, however late the payment arrives.
+// Doubles the rewards of the player's last run if they ordered a season card before they returned
+// from it to the home screen, however late the payment arrives.
 void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player);

@@ -14,9 +14,9 @@ Season GetSeasonAt(std::int64_t now);
 
 // The prize for a good rank in a season of ranked duels or of the guild war.
 struct SeasonPrize {
-    int prizeMoonChests;  // number of free chests with equipment
-    int achievement;      // ID of the achievement, or 0 for none
-    int honor;            // which trail the player leaves in battles during the next season
+    int prizeMoonChests;
+    int achievement;  // ID of the achievement, or 0 for none
+    int honor;        // which trail the player leaves in battles during the next season
 };
 void QueuePrize(GameServer& server, std::int32_t player, const SeasonPrize& prize);
 

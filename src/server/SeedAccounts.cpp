@@ -67,9 +67,9 @@ public:
 
 private:
     struct GeneratedPlayer {
-        std::int32_t id = 0;  // user id of the player
-        std::string token;    // identifies the player in requests
-        int level = 0;        // level of the player
+        std::int32_t id = 0;
+        std::string token;
+        int level = 0;
     };
 
     template <class Request>

@@ -11,13 +11,13 @@ static constexpr int photoSize = 256;
 
 namespace {
 
-// A coloured shape, part of the drawing of a head. In its coordinates the middle of the head is (0,
-// 0), the edges are at about 0.6, and the y axis points down.
+// A coloured shape, part of the drawing of a head. The origin is the middle of the head, whose
+// edges are at about 0.6. The y axis points down.
 struct HeadPart {
     int colour;  // RGB, such as 0xff8000
     vec2 centre, halfSize;
     bool isMirrored = false;    // the shape appears a second time, mirrored at the vertical axis
-    float rotation = 0;         // rotation in degrees
+    float rotation = 0;         // degrees
     float cornerRoundness = 2;  // 2: an ellipse; lower: more pointed; higher: a rounded box
 };
 

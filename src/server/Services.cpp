@@ -102,8 +102,8 @@ static Reply<> CheckInviteCodeUnused(GameServer&, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Gives the player moon dust for each snowball fight that they have won and not been rewarded for
-// yet, even on earlier days.
+// Gives the player moon dust for the snowball fights that they have won since the last claim, even
+// on earlier days. Only the first five that are claimed on a day are rewarded.
 static Reply<BasicClass> ClaimSnowballRewards(GameServer&, PlayerRecord& caller,
                                               const SetActivityRequest&) {
     constexpr int reward = 2, maxRewardsPerDay = 5;

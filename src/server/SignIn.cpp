@@ -25,9 +25,9 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
 }
 
 struct SignInResult {
-    std::int32_t user;  // the player's ID
+    std::int32_t user;
     std::string token;  // identifies the player in later requests
-    bool isNew;         // whether the account was just created
+    bool isNew;
 };
 
 // Signs a player in. The open ID identifies the player, whichever platform they use to sign in.

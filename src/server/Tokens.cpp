@@ -6,7 +6,7 @@
 
 #include "engine/encoding/Encoding.h"
 
-// Maximum number of tokens for each player; each phone has one.
+// Maximum number of tokens for each player. Each sign-in creates one.
 static constexpr int maxTokens = 8;
 
 std::string RandomToken() {
