@@ -84,9 +84,8 @@ void ChestDraw::OpenMoonChest() {
 void ChestDraw::AddItem(const LootTable::Item& newItem) {
     // What a player gets instead of another copy of an item that already has its highest level.
     struct DustRefund {
-        int star, moon;  // amounts of star dust and moon dust
+        int star, moon;
     };
-    // the refund for an item; its quality is the index
     constexpr DustRefund refunds[] = {{0, 0}, {1, 0}, {3, 0}, {20, 0}, {0, 30}};
 
     // The result lists each item once, with the number of copies.

@@ -179,7 +179,7 @@ static std::int64_t LastMatchupDay(GameServer& server) {
 }
 
 // With an odd number of guilds, removes the one that gets no opponent today: the lowest in the
-// ranking that had an opponent on the previous day.
+// ranking that was not left out the last time.
 static void RemoveGuildWithoutOpponent(GameServer& server, std::vector<MatchupSide>& sides) {
     const std::int64_t lastDay = LastMatchupDay(server);
     const auto hadOpponent = [&](const MatchupSide& side) {
@@ -223,7 +223,6 @@ static void PairGuildsForWar(GameServer& server, std::int64_t day) {
 // Queues prizes for the members of the best guilds of the last season. Guilds that had no opponent
 // in it are not ranked.
 static void QueueGuildWarPrizes(GameServer& server) {
-    // Ranks up to `lastBestRank` get the best prize, those up to `lastGoodRank` the second one.
     constexpr int lastBestRank = 5, lastGoodRank = 30;
     constexpr SeasonPrize bestPrize{10, 1003, 4}, goodPrize{5, 1002, 2};
     const std::int64_t start = GetSeasonAt(LastMatchupDay(server)).start;

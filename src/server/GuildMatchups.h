@@ -23,7 +23,7 @@ struct MatchupSide {
     std::vector<std::int32_t> defenders;
     std::string buff;  // debuffs that earlier attacks have left on the opponent's current defender
     std::vector<std::int32_t> attackers;  // members who have started an attack, the latest one last
-    std::int64_t attackSince = 0;         // when the latest attack has started
+    std::int64_t attackSince = 0;
     RECORD(MatchupSide, guild, name, avatar, attackScore, defenseScore, scoreDelta, reward,
            defenders, buff, attackers, attackSince)
 };

@@ -18,7 +18,7 @@ static constexpr int disconnectTimeout = 18;
 static constexpr std::size_t maxUnconfirmed = 100;
 static constexpr std::size_t maxTokenSize = 32;  // length of the tokens from `CreateChatToken`
 
-// Sends the queued notices. Each player gets all new notices in one response.
+// Sends each player all new notices in one response.
 void NoticeQueue::SendQueuedNotices() {
     // Sorted by player ID; sorting by pointers would give a random order.
     std::map<std::int32_t, NoticeListener*> changedListeners;

@@ -20,7 +20,6 @@ std::vector<StructPromo> GetStoreOffersOfDay(std::int32_t player, std::int64_t d
         const bool isDuplicate = std::ranges::any_of(offers, [&](const StructPromo& offer) {
             return offer.itemId == item.id && offer.type == item.type;
         });
-        // Legendary weapons are never on offer.
         if (isDuplicate ||
             (qualities[index] == Quality::Legendary && item.type == ItemType::WEAPON))
             continue;

@@ -8,4 +8,4 @@ class LootTable;
 std::vector<StructPromo> GetStoreOffersOfDay(std::int32_t player, std::int64_t day,
                                              const LootTable& lootTable);
 
-PromotionActivity LoadFestival();  // reads the current festival from Festival.json
+PromotionActivity LoadFestival();

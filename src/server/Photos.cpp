@@ -240,7 +240,6 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& call
     return photos;
 }
 
-// Bans a player's photo: replaces it with a placeholder.
 static Reply<> BanPhoto(GameServer& server, const BanPhotoRequest& request) {
     constexpr const char* placeholderName = "Ban";
     PlayerRecord* player = server.players.FindForUpdate(request.userId);

@@ -81,8 +81,8 @@ struct PlayerRecord {
 
     std::int32_t diffusedBy = 0;  // ID of the player who invited this one to the game; 0 if none
     std::int32_t playersBrought = 0;  // number of people whom this player invited to the game
-    bool hasNewPlayerPack = false;    // whether the player has bought the pack for new players
-    bool isMuted = false;             // whether the player is banned from sending messages
+    bool hasNewPlayerPack = false;
+    bool isMuted = false;    // whether the player is banned from sending messages
     bool isLeaving = false;  // whether the player has deleted the account but can still restore it
 
     RECORD(PlayerRecord, me, day, guild, isAnnounced, guildWarTreasures, attack, warReadAt,

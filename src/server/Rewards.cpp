@@ -10,7 +10,7 @@
 #include "server/EndpointLists.h"
 
 // Marks the player as back from their battle, and returns whether further battles are rewarded
-// today. Clients send this request first after a battle.
+// today. Clients send this request when the home screen opens.
 static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
                                         const RewardLimitRequest&) {
     caller.room = 0;
@@ -20,7 +20,7 @@ static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
 // Rewards for levels and ranked duels are tables with a free and a paid column. Players can claim
 // the reward of a row when they have reached its level or number of duels. They then also get the
 // rewards of all rows before it.
-enum Track { Free, Paid };  // the columns of a reward table
+enum Track { Free, Paid };
 
 template <class Row>
 static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*requirement,
@@ -39,7 +39,7 @@ struct RewardClaim {     // a player's request for the rewards up to a row of a 
     int requestedRow;    // the level or number of duels whose reward the player requests
     int reachedRow;      // the last row that can be claimed: the player's level or number of duels
     int lastClaimedRow;  // the last row whose reward the player has already claimed
-    Track track;         // the table's free or paid column
+    Track track;
 };
 
 // Returns how much moon dust the player gets for this claim, or nothing if they cannot claim it.

@@ -72,7 +72,6 @@ static void RewardPlayerCopiedAsBoss(GameServer& server, const StructInfos& room
     if (!bossHasLost) AddReward(*owner, {.star = ownerReward.star, .medal = ownerReward.medal});
 }
 
-// Returns whether the run has ended for all of its players.
 static bool HasEndedForAll(const StructInfos& room, const std::vector<PlayedRun>& players) {
     return players.size() >= std::size_t(room.P1.has_value() + room.P2.has_value());
 }

@@ -26,7 +26,7 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
 
 struct SignInResult {
     std::int32_t user;
-    std::string token;  // identifies the player in later requests
+    std::string token;
     bool isNew;
 };
 

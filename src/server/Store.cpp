@@ -78,7 +78,6 @@ static Reply<> BuyDailyOffer(GameServer& server, const PlayerRecord& caller,
 }
 
 static void PickRandomGems(GameServer& server, const GemDraw& gemDraw, GemsData& result) {
-    // Chests only contain gems up to this ID.
     constexpr std::int32_t lastChestGem = 20;
     std::vector<std::int32_t> ids;
     for (std::int32_t id = 1; id <= lastChestGem; ++id) {

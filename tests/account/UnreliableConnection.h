@@ -19,8 +19,6 @@ inline auto AlwaysDeliver(Delivery delivery) {
     return [delivery](const HttpRequest&) { return delivery; };
 }
 
-// An unreliable connection between phones and a game server: the test decides which requests,
-// responses and notices are lost.
 struct UnreliableConnection {
     explicit UnreliableConnection(World& world) : world(world) {
         proxy.now = [&world] { return world.server.clock.Now(); };

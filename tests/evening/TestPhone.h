@@ -137,7 +137,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
     const std::string name;
     AccountNotices& notices = app.Provide<AccountNotices>(app);
 
-    GuildApplyStatus guildApplicationStatus{};  // status of the player's latest application
-    std::vector<Task<>> tasks;                  // actions that the player has started
-    std::map<std::string, int> requestCounts;   // number of requests to each path
+    GuildApplyStatus guildApplicationStatus{};
+    std::vector<Task<>> tasks;                 // actions that the player has started
+    std::map<std::string, int> requestCounts;  // number of requests to each path
 };

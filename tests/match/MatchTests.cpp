@@ -97,7 +97,6 @@ TEST_CASE("match: a new match removes the player from the previous battle") {
 
 namespace {
 
-// Searches for strangers at a certain level.
 struct SearchingPlayer : TestPlayer {
     SearchingPlayer(World& world, const std::string& name, int level) : TestPlayer(world, name) {
         EditRecord([level](PlayerRecord& record) {

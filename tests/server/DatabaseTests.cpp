@@ -32,7 +32,6 @@ static constexpr const char* firstSchema = R"(
     INSERT INTO payOrder VALUES ('paid for, and not asked for yet', 1, 1, 0);
 )";
 
-// Returns the names of a database's tables, indices, views and columns.
 static std::set<std::string> ListSchemaNames(Database& file) {
     std::set<std::string> names;
     for (const auto& [name] :

@@ -10,9 +10,8 @@
 // requests, but no longer responds.
 class CannedServer {
 public:
-    // Closes the connection without a response.
     static constexpr const char* closeWithoutResponse = "";
-    static constexpr const char* neverRespond = "...";  // reads the request and never responds
+    static constexpr const char* neverRespond = "...";
 
     explicit CannedServer(std::vector<std::string> responses);
     ~CannedServer();
