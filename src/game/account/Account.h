@@ -186,8 +186,9 @@ private:
         };
         co_return {.status = response.status, .data = notifyCaller};
     }
-    // Returns when a request times out that was made at `requestedAt`. Both are times of
-    // Clock::realTime.
+    // Returns when a request from the time `requestedAt` times out. Both are times of
+    // Clock::realTime. Each response from the game server restarts the timeout, because requests
+    // wait for earlier ones.
     double GetRequestDeadline(double requestedAt) const;
     Task<bool> WaitUntilNoRequestInFlight(double requestedAt);
     MutationIterator QueueMutation(std::string_view path, std::string form,

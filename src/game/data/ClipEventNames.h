@@ -7,24 +7,23 @@
 // Visual events only affect what players see and hear. They can differ between clients, so game
 // rules must not depend on them.
 constexpr std::string_view visualClipEvents[] = {
-    // Events in the animations of enemies
+    // Used by enemies; players also use "ShowWeaponSlash"
     "SFX", "SFXAny", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
     "ChangeSlashColor", "CameraShake", "ChangeFace", "StatusBarHideAnim", "StatusBarShowAnim",
-    // Events in the animations of players
+    // Used by players
     "Step", "AnimAudioPlay", "AnimAudioPlayStaff", "AudioThrow", "ComboDevil",
     "DevilShowWeaponSlash"};
-// Gameplay events affect the rules, so they are the same on all clients.
+// Most gameplay events affect the rules, so they must be the same on all clients.
 constexpr std::string_view gameplayClipEvents[] = {
-    // Events in the animations of enemies, at which their attacks take effect; players also use
-    // "Damage"
+    // Used by enemies, mostly when an attack takes effect; players also use "Damage"
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",
     "ShadowTo", "ThrowSword", "Turn", "Swing",
-    // Events in the animations of players, except "Slash", which is one of pets; the boss that
-    // fights with a player's equipment also uses "Staff"
+    // Used by players, except "Slash", which only pets use. The boss that fights with a player's
+    // equipment also uses "Staff".
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
-    // Events in the animations of the giant, who is the boss of the first chapter
+    // Used by the giant, who is the boss of the first chapter
     "RedEye", "Grip", "GripEnd",
-    // Events in the animations of pets
+    // Used by pets
     "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};

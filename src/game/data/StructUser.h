@@ -88,7 +88,7 @@ struct StructUser : WeakRefTarget {
     bool HasSeasonCard(std::int64_t now) const { return now < seasonCard; }
     std::int32_t welcome = 0;  // completed steps for new players; 4 means all
 
-    // The exclusive achievement, whose name is different for each player, is the first one.
+    // If the player has the exclusive achievement, it is the first one.
     Property<std::vector<AchievementItem>> achievementItems;
     Property<std::int32_t> wearingAchievementId;  // achievement that the player shows to others
     Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // of the boss that copies this player

@@ -9,7 +9,8 @@ struct IapProduct {
     const char* title;
     std::int32_t amount;    // price in fen
     const char* productId;  // name of the product in reports and receipts
-    std::int32_t packId;    // the game server's ID for a pack; 0 for moon dust
+    // The game server's ID for a pack. 0 for moon dust, 1 for the season card, which is not a pack.
+    std::int32_t packId;
 };
 
 std::span<const IapProduct> IapList();

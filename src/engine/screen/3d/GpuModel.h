@@ -13,9 +13,9 @@ public:
     enum ModelPurpose { Actor, Prop, FlatSurface };
     explicit GpuModel(Model model, ModelPurpose use = Actor);  // throws ContentError
 
-    struct ModelSection {       // a part of the model that is drawn with one call
-        int firstIndex = 0;     // position of its first vertex index in the index buffer
-        int indexCount = 0;     // number of its vertex indices, three for each triangle
+    struct ModelSection {    // a part of the model that is drawn with one call
+        int firstIndex = 0;  // position of its first vertex index in the index buffer
+        int indexCount = 0;
         int textureIndex = -1;  // index in `textures`; -1: no texture
     };
 

@@ -44,7 +44,8 @@ class Renderable : public Component {
 public:
     explicit Renderable(Object& object);
 
-    // Adds what is visible to the frame. Called for each frame while the object is active.
+    // Adds the models, particles and warning zones of this component to the frame. Called for each
+    // frame while the object is active.
     virtual void AddToFrame(VisibleObjects& frame) = 0;
 
     Stage& stage;

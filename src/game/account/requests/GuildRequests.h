@@ -75,7 +75,7 @@ struct GuildApplyCreateRequest {  // asks to join a guild
     RECORD(GuildApplyCreateRequest, guildId, isNiceId, version)
 };
 
-struct GuildUpdateRequest {  // changes a guild's name, announcement or image
+struct GuildUpdateRequest {
     static constexpr std::string_view path = "/api/guild/modify";
     using Data = GuildResponse;
     std::int32_t guildId = 0;

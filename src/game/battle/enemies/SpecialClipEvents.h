@@ -15,5 +15,6 @@ void ThrowSword(const ClipEventContext& context);
 void ShootWithStaff(const ClipEventContext& context);
 // Called when the PlayerBoss swings its weapon, even if it hits nobody.
 void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context);
-// arguments PLACE SECONDS: teleports the enemy after this time
+// arguments PLACE SECONDS: teleports the enemy after this time. PLACE is "beside" or "behind" the
+// target, or a "corner" of the area around the enemy's spawn position.
 void TeleportEnemy(const ClipEventContext& context);

@@ -23,7 +23,7 @@ struct ProjectileData {
     ProjectileId id{};
     const char* path = "";  // name of the flight effect; the effect of the impact is path + "Hit"
     float moveSpeed = 0, turnSpeed = 0;
-    float scale = 1;  // size of the effect, which is 1 unit wide at scale 1
+    float scale = 1;  // size of the effect, and diameter in units of the area that it hits
     AttackType attackType{};
     bool isPiercing = false;  // flies through fighters and hits each of them once per second
 };

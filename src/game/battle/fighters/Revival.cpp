@@ -20,8 +20,8 @@ Revival::Revival(Object& object, Player& player) : NetComponent(object), player(
     });
 }
 
-// Checks whether the battle is lost, and calls LoseBattle once for each player, including a player
-// who rejoins a battle that is already lost.
+// Calls LoseBattle for this player as soon as the battle is lost. A player who rejoins gets a new
+// Revival, so they also learn that a battle is already lost.
 void Revival::Update() {
     if (!session.IsServer() || !app.loop.clock.IsEveryFifthFrame()) return;
     const bool wasLost = std::exchange(isBattleLost, IsBattleLost());

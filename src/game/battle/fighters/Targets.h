@@ -22,6 +22,7 @@ constexpr float unlimitedRange = 1000;  // units; larger than any room
 // candidate's radius.
 std::uint64_t FoundEnemy(const Character& player, float minDistance);
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
+
 std::uint64_t FoundPlayerFarthest(const Character& enemy);
 
 // Returns the nearest opponent of `fighter`. If `fighter` is a player, `minDistance` is the search

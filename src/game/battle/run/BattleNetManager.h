@@ -40,9 +40,12 @@ public:
     void ForceQuit(ClientId client);
     // Removes a player for good, because they have entered another battle.
     void KickPlayer(std::int32_t userId);
-    void GoToNextRoomIfReady();      // called when another player has reached the door
-    void StartFightInRoomIfReady();  // called when another player has arrived in the room
-    void GoToRoom(int indexPass);    // moves all players to a later room
+    // Moves all players to the next room if the enemies are dead and all players are in the door.
+    void GoToNextRoomIfReady();
+    // Starts the fight if all players have arrived in the room. Except in the first room, it starts
+    // at the latest one second after the first call.
+    void StartFightInRoomIfReady();
+    void GoToRoom(int indexPass);  // moves all players to a later room
 
     // Results by user id. It is first sent with only those players who have left, and at the end
     // with all.

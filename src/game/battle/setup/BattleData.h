@@ -67,8 +67,8 @@ public:
     const StructUser* GetFriendUserData() const {
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
-    // Returns the player whose equipment the boss of the current room has. Null if the battle has no
-    // such boss. A run has only one, in its last room; this returns its player in every room.
+    // Returns the player whose equipment the boss of the current room has. Null if the battle has
+    // no such boss. A run has only one, in its last room; this returns its player in every room.
     const StructUser* GetPlayerBoss() const;
     // Returns the shared pointer that owns `user`. Returns null if `user` is neither a player of
     // this battle nor a player whose equipment a boss uses.
@@ -79,7 +79,8 @@ public:
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
-    static constexpr double timeServerLifeCountDown = 120;  // last seconds, with a countdown
+    // Players see a countdown when only this many seconds are left.
+    static constexpr double timeServerLifeCountDown = 120;
 
 private:
     int GetPlayerLevel(const StructUser& user) const;

@@ -17,7 +17,7 @@ struct RunReward {
 
 struct CreditedRun {        // a battle whose reward the game server has added to the account
     std::int32_t room = 0;  // number of the battle's room on the game server
-    RunReward brought;      // the reward for this battle
+    RunReward brought;
     RECORD(CreditedRun, room, brought)
     bool operator==(const CreditedRun&) const = default;
 };

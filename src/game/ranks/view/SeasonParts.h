@@ -22,7 +22,7 @@ public:
 
 private:
     RankBadge& badge;
-    Image& image;  // picture of the player or guild
+    Image& image;
     Label &name, &score;
 };
 

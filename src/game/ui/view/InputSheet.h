@@ -3,7 +3,7 @@
 #include "game/ui/view/InputField.h"
 
 // A panel in which the player edits one value, such as a name, a city or a search term. It is at
-// the top of the screen, above the keyboard. The back key closes it even if something else is above
+// the top of the screen, above the keyboard. The back key closes it even if another dialog covers
 // it. Its button does not close it.
 //
 //     void NameSheet::Start() {

@@ -19,8 +19,8 @@ private:
     struct TreasureVisuals {
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
-        // Whether a circle is on the ground around this fighter: if the companion has the fishman
-        // treasure. It stays even if the fighter wears another costume.
+        // True if the companion has the fishman treasure. It gives this fighter the fishman costume
+        // and a circle on the ground. The circle stays even if another costume replaces this one.
         bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false;
         bool hasMasks = false;
