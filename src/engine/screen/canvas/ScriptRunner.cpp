@@ -115,18 +115,27 @@ static std::optional<glm::vec2> FindPointOnLink(const Canvas::VisibleElement& el
     return {};
 }
 
-const Canvas::VisibleElement* ScriptRunner::FindTopmostElement(const std::string& name) {
+static bool IsElementMeant(const Canvas::VisibleElement& element, const std::string& name) {
     const bool isText = name.size() > 2 && name.front() == '"' && name.back() == '"';
-    const auto matches = [&](const Canvas::VisibleElement& element) {
-        if (isText) return GetVisibleText(*element.rect) == name.substr(1, name.size() - 2);
-        if (name.starts_with('@')) return ElementShowsPicture(*element.rect, name.substr(1));
-        if (name.starts_with('#')) return FindPointOnLink(element, name.substr(1)).has_value();
-        return ElementHasName(element, name);
-    };
+    if (isText) return GetVisibleText(*element.rect) == name.substr(1, name.size() - 2);
+    if (name.starts_with('@')) return ElementShowsPicture(*element.rect, name.substr(1));
+    if (name.starts_with('#')) return FindPointOnLink(element, name.substr(1)).has_value();
+    return ElementHasName(element, name);
+}
+
+const Canvas::VisibleElement* ScriptRunner::FindTopmostElement(const std::string& name) {
     visibleElements = canvas.GetVisibleElements();
     for (auto element = visibleElements.rbegin(); element != visibleElements.rend(); ++element)
-        if (matches(*element)) return &*element;
+        if (IsElementMeant(*element, name)) return &*element;
     return nullptr;
+}
+
+// Returns whether `object` or an object below it is the element, visible or not.
+static bool ContainsElement(const Object& object, const std::string& name) {
+    Rect* rect = object.Find<Rect>();
+    if (rect && IsElementMeant({rect, rect->GetScreenBox(), 1}, name)) return true;
+    return std::ranges::any_of(object.Children(),
+                               [&](const auto& child) { return ContainsElement(*child, name); });
 }
 
 // Waits until the element exists and no longer moves.
@@ -140,7 +149,11 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
         previousBox = found ? found->visibleBox : Box();
         co_await NextFrame(app.loop);
     }
-    throw std::runtime_error("timed out while waiting for the element " + name);
+    throw std::runtime_error(
+        "timed out while waiting for the element " + name +
+        (ContainsElement(app.root, name)
+             ? ". It exists, but is hidden or outside the visible area. `drag` scrolls to it"
+             : ""));
 }
 
 // Waits a moment before tapping, like a player who looks at the screen first.

@@ -73,6 +73,11 @@ Task<std::string> ExecuteCommand(App& client, std::string line) {
     const bool isServer = fighters && fighters->role.IsServerOrHost();
     const BattlePeers peers{isServer ? &client : nullptr, {&client}};
     const CommandResult result = ExecuteCommand(peers, line);
-    while (result.isDone && !result.isDone()) co_await NextFrame(client.loop);
+    const double deadline = client.loop.clock.realTime + 300;
+    while (result.isDone && !result.isDone()) {
+        if (client.loop.clock.realTime > deadline)
+            throw std::runtime_error("the command has not ended within five minutes");
+        co_await NextFrame(client.loop);
+    }
     co_return result.text;
 }
