@@ -49,13 +49,20 @@ bool GameServer::IsAppVersionTooOld(std::int32_t appVersion) const {
     return appVersion < *VersionToInt(oldestAllowedVersion);
 }
 
+static std::unique_ptr<TlsConnections> LoadCertificate(const Settings& settings) {
+    if (!settings.Has("Certificate") && !settings.Has("CertificateKey")) return nullptr;
+    return std::make_unique<TlsConnections>(settings.GetPath("Certificate"),
+                                            settings.GetPath("CertificateKey"));
+}
+
 GameServer::GameServer(const Options& options, const Tables& tables, const Settings& settings)
     : tables(tables),
       settings(settings),
       isProduction(options.isProduction),
       oldestAllowedVersion(ReadOldestVersion(settings)),
       database(CreateDatabaseFolder(options.folder)),
-      httpServer(options.address, options.port,
+      tls(LoadCertificate(settings)),
+      httpServer(options.address, options.port, tls.get(),
                  [this](const HttpRequest& request, const auto& respond) {
                      HandleHttpRequest(request, respond);
                  }) {
@@ -68,6 +75,9 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
     };
     httpServer.onTick = [this] {
         const ServerClock::FreezeTime frozenTime(clock);
+        if (const std::string error = tls ? tls->ReloadChangedFiles() : ""; !error.empty())
+            log.LogError("the server keeps its old certificate, because the new one is invalid: " +
+                         error);
         notices.Update();
         Update();
     };

@@ -17,6 +17,7 @@
 #include "server/PlayerRecords.h"
 #include "server/RateLimiter.h"
 #include "server/ServerClock.h"
+#include "server/TlsConnections.h"
 
 class SerializedReply;
 
@@ -37,6 +38,7 @@ public:
     // The IP address on which the server listens. Battles that this process hosts use it, too.
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
+    bool IsEncrypted() const { return tls != nullptr; }  // whether the server uses HTTPS
     // Handles a request and returns the reply. Either all of its changes are saved or none.
     SerializedReply HandleRequest(const HttpRequest& request);
     // Handles a request from the network. Some requests get their response later.
@@ -113,5 +115,6 @@ private:
     // The player whose account the current request changes. Their client makes the same change to
     // its own copy of the account, so it does not get a notice about it.
     std::int32_t mutationCaller = 0;
+    std::unique_ptr<TlsConnections> tls;  // null without a certificate: the server uses plain HTTP
     HttpServer httpServer;  // declared last, because its handlers use the other members
 };

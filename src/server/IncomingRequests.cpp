@@ -11,6 +11,8 @@
 #include <charconv>
 #include <string>
 
+#include "server/TlsConnections.h"
+
 // Maximum size of an ordinary request, in bytes. ReadRequest accepts form data up to the same size.
 static constexpr std::size_t maxSmallBytes = 64 << 10;
 // Maximum size of a photo upload, in bytes. Photos that show nothing but noise take 4.3 million.
@@ -36,13 +38,17 @@ static void SetBodyLimit(evhttp_connection* connection, std::size_t maxBodyBytes
     LimitReadSize(evhttp_connection_get_bufferevent(connection), maxBodyBytes);
 }
 
-void IncomingRequests::AttachToServer(evhttp* http) {
+void IncomingRequests::AttachToServer(evhttp* http, TlsConnections* tlsConnections) {
+    tls = tlsConnections;
     evhttp_set_max_body_size(http, maxSmallBytes);
     const auto createConnection = [](event_base* eventBase, void* self) {
-        bufferevent* connection = bufferevent_socket_new(eventBase, -1, BEV_OPT_CLOSE_ON_FREE);
+        auto* requests = static_cast<IncomingRequests*>(self);
+        bufferevent* connection =
+            requests->tls ? requests->tls->CreateConnection(eventBase)
+                          : bufferevent_socket_new(eventBase, -1, BEV_OPT_CLOSE_ON_FREE);
         LimitReadSize(connection, maxSmallBytes);
         evbuffer* input = bufferevent_get_input(connection);
-        static_cast<IncomingRequests*>(self)->connections[input] = connection;
+        requests->connections[input] = connection;
         evbuffer_add_cb(
             input,
             [](evbuffer* input, const evbuffer_cb_info* change, void* self) {
@@ -95,6 +101,8 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
         evhttp_connection_set_closecb(
             connection,
             [](evhttp_connection* closedConnection, void* self) {
+                TlsConnections::SendCloseNotice(
+                    evhttp_connection_get_bufferevent(closedConnection));
                 static_cast<IncomingRequests*>(self)->incomingRequests.erase(closedConnection);
             },
             this);

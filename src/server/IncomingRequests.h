@@ -10,6 +10,7 @@ struct bufferevent;
 struct evbuffer;
 struct evhttp;
 struct evhttp_connection;
+class TlsConnections;
 
 // Limits the memory that HTTP requests take up while they arrive, so that unknown clients cannot
 // fill it. Each request must be small, and there is a limit for all requests together. Only photo
@@ -20,8 +21,9 @@ public:
     // pointer is destroyed.
     using MemoryReservation = std::shared_ptr<const std::size_t>;
 
-    // Applies the limits to this server; destroy `http` before this object.
-    void AttachToServer(evhttp* http);
+    // Applies the limits to this server; destroy `http` before this object. `tls` encrypts the
+    // connections; null leaves them unencrypted.
+    void AttachToServer(evhttp* http, TlsConnections* tls);
 
     // Returns the ID of the player whose photo upload starts with this request line, or 0 for all
     // other requests, which must be small. A new upload ends the player's previous one, whose
@@ -55,6 +57,7 @@ private:
     // too much memory, requests time out earlier. Large requests have reserved their memory.
     std::size_t CountBytesOfSmallRequests(int maxSeconds) const;  // without large requests
 
+    TlsConnections* tls = nullptr;
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer
     // has the same address replaces the old entry.
     std::map<const evbuffer*, bufferevent*> connections;

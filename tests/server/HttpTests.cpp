@@ -23,9 +23,9 @@ static std::string MakeUploadRequest(Connection& phone, const LoginData& player,
 
 TEST_CASE("malformed HTTP requests get an error, and the server keeps working") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
-    const Connection silent(server.port);
+    const Connection silent(server);
     const std::string requestStart = "POST /api/info/me HTTP/1.1\r\nHost: a\r\n";
     const struct {
         std::string requestBytes, expectedStatus;
@@ -38,10 +38,9 @@ TEST_CASE("malformed HTTP requests get an error, and the server keeps working") 
         {"DELETE /api/info/me HTTP/1.1\r\nHost: a\r\n\r\n", "HTTP/1.1 501"},
     };
     for (const auto& [requestBytes, expectedStatus] : cases)
-        CHECK(
-            Connection(server.port).SendAndReceive(requestBytes).substr(0, expectedStatus.size()) ==
-            expectedStatus);
-    Connection phone(server.port);
+        CHECK(Connection(server).SendAndReceive(requestBytes).substr(0, expectedStatus.size()) ==
+              expectedStatus);
+    Connection phone(server);
     const auto ann = ParseData<LoginData>(phone.Post(MakeAnnsLogin()));
     CHECK(ParseData<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(server.Stop() == 0);
@@ -49,7 +48,7 @@ TEST_CASE("malformed HTTP requests get an error, and the server keeps working") 
 
 TEST_CASE("many connections that send nothing do not prevent players from connecting") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
     ServerProcess server(folder.path, settings);
     fileLimit.reset();
@@ -57,7 +56,7 @@ TEST_CASE("many connections that send nothing do not prevent players from connec
     while (silent.size() < 200) silent.push_back(std::make_unique<Connection>(server.port));
     std::string response;
     for (int tries = 0; tries < 5 && response.empty(); ++tries)
-        response = Connection(server.port).Post(MakeAnnsLogin());
+        response = Connection(server).Post(MakeAnnsLogin());
     REQUIRE(!response.empty());
     CHECK(!ParseData<LoginData>(response).token.empty());
     CHECK(server.Stop() == 0);
@@ -67,11 +66,11 @@ TEST_CASE(
     "when too many clients connect without signing in, the server closes their connections, not "
     "those of players") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
     ServerProcess server(folder.path, settings);
     fileLimit.reset();
-    Connection phone(server.port), secondPhone(server.port);
+    Connection phone(server), secondPhone(server);
     const std::string token = ParseData<LoginData>(phone.Post(MakeAnnsLogin())).token;
     phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     // The server reads data in the order of arrival. So when it responds to this request, it has
@@ -80,7 +79,7 @@ TEST_CASE(
     secondPhone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     REQUIRE(!phone.Receive().empty());
     std::deque<Connection> strangers;
-    while (strangers.size() < 200) strangers.emplace_back(server.port).SendBytes("POST /api/login");
+    while (strangers.size() < 200) strangers.emplace_back(server).SendBytes("POST /api/login");
     CHECK(strangers.front().Receive().empty());  // the server has closed this connection
     CHECK(!phone.Post(InfoMeRequest{}, token).empty());
     CHECK(server.Stop() == 0);
@@ -88,36 +87,36 @@ TEST_CASE(
 
 TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
     std::string token;
     // One request for each player, because a player's new connection closes the previous one.
     std::vector<std::string> noticeRequests;
     while (noticeRequests.size() < 300) {
         const LoginRequest player = MakeLogin(std::to_string(noticeRequests.size()));
-        token = ParseData<LoginData>(Connection(server.port).Post(player)).token;
+        token = ParseData<LoginData>(Connection(server).Post(player)).token;
         noticeRequests.push_back(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     }
     const auto loseConnections = [&](int count) {
         for (int i = 1; i <= count; ++i) {
-            Connection(server.port).SendBytes(noticeRequests[i % noticeRequests.size()]);
+            Connection(server).SendBytes(noticeRequests[i % noticeRequests.size()]);
             // The response shows that the server has accepted all earlier connections.
-            if (i % 100 == 0) Connection(server.port).Post(InfoMeRequest{}, token);
+            if (i % 100 == 0) Connection(server).Post(InfoMeRequest{}, token);
         }
         for (int tries = 0; tries < 600 && server.CountOpenFiles() >= 50; ++tries) usleep(100'000);
     };
     loseConnections(1'000);
     const int memoryBefore = server.GetMemoryInMegabytes();
-    loseConnections(19'000);
+    loseConnections(server.isEncrypted ? 4'000 : 19'000);  // handshakes take longer
     CHECK(server.CountOpenFiles() < 50);
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
 
     // A player's new connection replaces the previous one, even if that still seems to be open.
-    Connection silent(server.port), next(server.port);
+    Connection silent(server), next(server);
     silent.SendBytes(noticeRequests[0]);
     // The server reads data in the order of arrival. So when it responds to this request, it has
     // also read the request of `silent`.
-    Connection(server.port).Post(InfoMeRequest{}, token);
+    Connection(server).Post(InfoMeRequest{}, token);
     next.SendBytes(noticeRequests[0]);
     CHECK(!silent.Receive().empty());
     CHECK(server.Stop() == 0);
@@ -144,14 +143,13 @@ TEST_CASE("a player who disconnects while the server sends a notice is soon show
 TEST_CASE(
     "a client that sends requests without reading responses does not fill the server's memory") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
-    const std::string token =
-        ParseData<LoginData>(Connection(server.port).Post(MakeAnnsLogin())).token;
+    const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
     const std::string request = Connection::FormatRequest(InfoMeRequest{}, token);
     std::string requests, received(1 << 20, 0);
     while (requests.size() < 1'000 * request.size()) requests += request;
-    const Connection phone(server.port);
+    const Connection phone(server);
     const int memoryBefore = server.GetMemoryInMegabytes();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
     while (std::chrono::steady_clock::now() < end) {
@@ -169,9 +167,8 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     ServerProcess server(folder.path, settings);
-    const std::string token =
-        ParseData<LoginData>(Connection(server.port).Post(MakeAnnsLogin())).token;
-    Connection phone(server.port), other(server.port);
+    const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
+    Connection phone(server), other(server);
     phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     // The server reads data in the order of arrival. So when it responds to this request, it has
     // also read the phone's request.
@@ -190,7 +187,7 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
 
 TEST_CASE("clients that never finish their requests do not fill the server's memory") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     const OpenFileLimit fileLimit(8'000);
     ServerProcess server(folder.path, settings);
     const std::string requestStart =
@@ -199,17 +196,17 @@ TEST_CASE("clients that never finish their requests do not fill the server's mem
     std::deque<Connection> strangers;
     for (int second = 0; second < 6; ++second, usleep(1'100'000))
         for (int i = 0; i < 800; ++i)
-            strangers.emplace_back(server.port).SendBytes(requestStart + std::string(64'900, 'a'));
+            strangers.emplace_back(server).SendBytes(requestStart + std::string(64'900, 'a'));
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 130);  // the strangers send 312 MB
-    CHECK(!ParseData<LoginData>(Connection(server.port).Post(MakeAnnsLogin())).token.empty());
+    CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
     CHECK(server.Stop() == 0);
 }
 
 TEST_CASE("only photo uploads may be large, and they do not block other players") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
-    Connection phone(server.port);
+    Connection phone(server);
     const auto ann = ParseData<LoginData>(phone.Post(MakeAnnsLogin()));
     const std::string photo = MakeNoiseJpeg(1024, 1024), name = ann.userId + "_1.JPG";
     REQUIRE(photo.size() > 4'000'000);
@@ -219,12 +216,11 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
                "\r\n\r\n" + photo;
     };
     const std::string refusedStatus = "HTTP/1.1 413", acceptedStatus = "HTTP/1.1 200";
-    CHECK(
-        Connection(server.port).SendAndReceive(put("/profile/" + name)).starts_with(refusedStatus));
+    CHECK(Connection(server).SendAndReceive(put("/profile/" + name)).starts_with(refusedStatus));
 
     const auto uploadAddress =
         ParseData<BasicClass>(phone.Post(ImageSignRequest{name}, ann.token)).content;
-    Connection lostConnection(server.port), newConnection(server.port);
+    Connection lostConnection(server), newConnection(server);
     const std::string request = put(uploadAddress);
     lostConnection.SendBytes(request.substr(0, 100'000));
     // The server reads data in the order of arrival. So when it responds to this request, it has
@@ -242,9 +238,9 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
 
 TEST_CASE("many unfinished photo uploads do not fill the server's memory or block other uploads") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
-    Connection phone(server.port);
+    Connection phone(server);
     const auto ann = ParseData<LoginData>(phone.Post(MakeAnnsLogin()));
     const std::string large = MakeNoiseJpeg(1024, 1024), mediumPhoto = MakeNoiseJpeg(500, 500);
     const int memoryBefore = server.GetMemoryInMegabytes();
@@ -261,7 +257,7 @@ TEST_CASE("many unfinished photo uploads do not fill the server's memory or bloc
                 phone.Post(MakeLogin("player" + std::to_string(crowd.size()))));
             std::string put = MakeUploadRequest(phone, player, photo);
             put.resize(put.size() - missingByteCount);
-            crowd.emplace_back(server.port).SendBytes(put);
+            crowd.emplace_back(server).SendBytes(put);
         }
         CHECK(server.GetMemoryInMegabytes() < memoryBefore + 60);  // the players send up to 176 MB
         CHECK(phone.SendAndReceive(MakeUploadRequest(phone, ann, mediumPhoto))
@@ -274,11 +270,11 @@ TEST_CASE("uploaded photos are refused at once if the server's disk has too litt
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     ServerProcess server(folder.path, settings, 0, 600'000);
-    Connection phone(server.port);
+    Connection phone(server);
     const auto ann = ParseData<LoginData>(phone.Post(MakeAnnsLogin()));
     const std::string put = MakeUploadRequest(phone, ann, MakeNoiseJpeg(1024, 1024));
     CHECK(phone.SendAndReceive(put).starts_with("HTTP/1.1 507"));
-    Connection secondPhone(server.port);
+    Connection secondPhone(server);
     CHECK(secondPhone.SendAndReceive(MakeUploadRequest(secondPhone, ann, MakeNoiseJpeg(32, 32)))
               .starts_with("HTTP/1.1 200"));
 }
@@ -286,10 +282,10 @@ TEST_CASE("uploaded photos are refused at once if the server's disk has too litt
 TEST_CASE(
     "clients that request photos without reading the responses do not fill the server's memory") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
     std::vector<std::string> photos;
     ServerProcess firstServer(folder.path, settings);
-    Connection phone(firstServer.port);
+    Connection phone(firstServer);
     for (int i = 0; i < 30; ++i) {  // ten photos for each of three players
         const auto player =
             ParseData<LoginData>(phone.Post(MakeLogin("player" + std::to_string(i % 3))));
@@ -306,12 +302,12 @@ TEST_CASE(
     while (strangers.size() < 120) {
         const int smallBufferSize = 4096;
         const std::string& photo = photos[strangers.size() % photos.size()];
-        Connection& stranger = strangers.emplace_back(server.port);
+        Connection& stranger = strangers.emplace_back(server);
         setsockopt(stranger.socket, SOL_SOCKET, SO_RCVBUF, &smallBufferSize,
                    sizeof smallBufferSize);
         stranger.SendBytes("GET " + photo + " HTTP/1.1\r\nHost: a\r\n\r\n");
     }
-    CHECK(!ParseData<LoginData>(Connection(server.port).Post(MakeAnnsLogin())).token.empty());
+    CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
     CHECK(server.GetMemoryInMegabytes() <
           memoryBefore + 10);  // without a limit, the responses would need 25 MB
     CHECK(server.Stop() == 0);
@@ -341,7 +337,7 @@ TEST_CASE(
         for (std::size_t i = 0; i < writers.size(); ++i) {
             const std::string name = "writer" + std::to_string(i);
             const LoginRequest login{name, PlatformToken("qq", name, "sesame"), "qq"};
-            writers[i].token = ParseData<LoginData>(Connection(server.port).Post(login)).token;
+            writers[i].token = ParseData<LoginData>(Connection(server).Post(login)).token;
         }
     }
     std::mt19937 randomEngine(1);
@@ -357,7 +353,7 @@ TEST_CASE(
         bool isAlive = true;
         for (WritingPlayer& writer : writers) {
             const std::string response =
-                phones.emplace_back(server.port).Post(InfoMeRequest{}, writer.token);
+                phones.emplace_back(server).Post(InfoMeRequest{}, writer.token);
             isAlive = !response.empty();
             if (!isAlive) break;
             const int storedValue = std::atoi(ParseData<StructMe>(response).profile.me.c_str());

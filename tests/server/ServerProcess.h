@@ -2,6 +2,7 @@
 // Starts a game server in another process, and opens connections to it.
 #include <arpa/inet.h>
 #include <linux/filter.h>
+#include <openssl/ssl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/time.h>
@@ -10,6 +11,7 @@
 
 #include <csignal>
 
+#include "tests/SourceFolder.h"
 #include "tests/server/World.h"
 
 // A game server in another process. It is killed after `microsecondsOfLife` of CPU time, unless
@@ -18,23 +20,14 @@
 class ServerProcess {
 public:
     ServerProcess(const std::filesystem::path& folder, const Settings& settings,
-                  int microsecondsOfLife = 0, rlim_t diskBytes = RLIM_INFINITY) {
+                  int microsecondsOfLife = 0, rlim_t diskBytes = RLIM_INFINITY)
+        : isEncrypted(settings.Has("Certificate")) {
         int pipeEnds[2];
         REQUIRE(pipe(pipeEnds) == 0);
-        const Tables& tables = ShippedTables();
+        ShippedTables();  // loads the tables once for all servers
         processId = fork();
         if (processId == 0) {
-            GameServer server({.folder = folder, .port = 0}, tables, settings);
-            server.StopOnSignal();
-            server.log.enable = diskBytes == RLIM_INFINITY;  // tests with a full disk expect errors
-            const std::uint16_t port = server.Port();
-            if (write(pipeEnds[1], &port, sizeof port) < 0) _exit(1);
-            std::signal(SIGXFSZ, SIG_IGN);
-            const rlimit disk{diskBytes, RLIM_INFINITY};
-            setrlimit(RLIMIT_FSIZE, &disk);
-            const itimerval life{{}, {0, microsecondsOfLife}};
-            setitimer(ITIMER_PROF, &life, nullptr);
-            server.Run();
+            RunServer(folder, settings, microsecondsOfLife, diskBytes, pipeEnds[1]);
             _exit(0);
         }
         REQUIRE(read(pipeEnds[0], &port, sizeof port) == sizeof port);
@@ -64,8 +57,24 @@ public:
     }
 
     std::uint16_t port = 0;
+    const bool isEncrypted;
 
 private:
+    static void RunServer(const std::filesystem::path& folder, const Settings& settings,
+                          int microsecondsOfLife, rlim_t diskBytes, int pipeEnd) {
+        GameServer server({.folder = folder, .port = 0}, ShippedTables(), settings);
+        server.StopOnSignal();
+        server.log.enable = diskBytes == RLIM_INFINITY;  // tests with a full disk expect errors
+        const std::uint16_t port = server.Port();
+        if (write(pipeEnd, &port, sizeof port) < 0) _exit(1);
+        std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit disk{diskBytes, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &disk);
+        const itimerval life{{}, {0, microsecondsOfLife}};
+        setitimer(ITIMER_PROF, &life, nullptr);
+        server.Run();
+    }
+
     std::ptrdiff_t CountEntries(const char* folder) const {
         return std::distance(std::filesystem::directory_iterator(
                                  "/proc/" + std::to_string(processId) + "/" + folder),
@@ -99,12 +108,30 @@ public:
         const timeval timeout{5, 0};
         setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout);
     }
+    // Uses HTTPS if the server does.
+    explicit Connection(const ServerProcess& server) : Connection(server.port) {
+        if (server.isEncrypted) Encrypt();
+    }
     ~Connection() { close(socket); }
+
+    // Starts to use TLS. Resumes the given session, unless it is null.
+    void Encrypt(SSL_SESSION* session = nullptr, int newestVersion = TLS1_3_VERSION) {
+        static SSL_CTX* const context = SSL_CTX_new(TLS_client_method());
+        std::signal(SIGPIPE, SIG_IGN);  // OpenSSL writes without MSG_NOSIGNAL
+        tls.reset(SSL_new(context));
+        SSL_set_max_proto_version(tls.get(), newestVersion);
+        if (session) SSL_set_session(tls.get(), session);
+        SSL_set_fd(tls.get(), socket);
+        SSL_connect(tls.get());
+    }
 
     void SendBytes(const std::string& bytes) {
         std::size_t sent = 0;
         while (sent < bytes.size()) {
-            const auto count = send(socket, bytes.data() + sent, bytes.size() - sent, MSG_NOSIGNAL);
+            const char* next = bytes.data() + sent;
+            const std::size_t size = bytes.size() - sent;
+            const auto count = tls ? SSL_write(tls.get(), next, static_cast<int>(size))
+                                   : send(socket, next, size, MSG_NOSIGNAL);
             if (count <= 0) break;
             sent += count;
         }
@@ -127,7 +154,8 @@ public:
     // 5 seconds.
     std::string Receive() {
         std::string response(65536, 0);
-        const auto count = recv(socket, response.data(), response.size(), 0);
+        const auto count = tls ? SSL_read(tls.get(), response.data(), 65536)
+                               : recv(socket, response.data(), response.size(), 0);
         response.resize(std::max<ssize_t>(count, 0));
         return response;
     }
@@ -146,6 +174,8 @@ public:
     }
 
     const int socket;
+    // Null for unencrypted connections.
+    std::unique_ptr<SSL, void (*)(SSL*)> tls{nullptr, SSL_free};
 };
 
 template <class Data>
@@ -154,9 +184,29 @@ Data ParseData(const std::string& response) {
     return records::FromJson<ResponseClass<Data>>(body).data.value();
 }
 
-inline Settings MakeTestSettings(const TestFolder& folder) {
-    return Settings(folder.Write("Settings.txt",
-                                 "SignInKey = sesame\nOldestVersion =\n"
-                                 "StorageKeyId = id\nStorageKey = key\n"),
-                    {});
+// Creates a certificate and its key in the folder, like for a new build for players.
+inline void CreateCertificate(const TestFolder& folder) {
+    std::filesystem::remove(folder.path / "LocalSettings.txt");
+    folder.Write("CMakeCache.txt", "FOR_PLAYERS:BOOL=ON\n");
+    const std::string command = SourceFolder().string() + "/scripts/keys " + folder.path.string();
+    REQUIRE(std::system(command.c_str()) == 0);
+}
+
+inline Settings MakeTestSettings(const TestFolder& folder, bool isEncrypted = false) {
+    if (isEncrypted) CreateCertificate(folder);
+    const std::string certificate =
+        isEncrypted ? "Certificate = certificate.pem\nCertificateKey = certificate-key.pem\n"
+                    : "Certificate =\nCertificateKey =\n";
+    return Settings(
+        folder.Write("Settings.txt", certificate + "SignInKey = sesame\nOldestVersion =\n"
+                                                   "StorageKeyId = id\nStorageKey = key\n"),
+        {});
+}
+
+// Runs the rest of the test twice: with a server for HTTP, and with one for HTTPS.
+inline Settings MakeSettingsForHttpAndHttps(const TestFolder& folder) {
+    bool isEncrypted = false;
+    SUBCASE("HTTP") {}
+    SUBCASE("HTTPS") { isEncrypted = true; }
+    return MakeTestSettings(folder, isEncrypted);
 }

@@ -1,0 +1,46 @@
+#pragma once
+#include <openssl/types.h>
+
+#include <chrono>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+struct bufferevent;
+struct event_base;
+
+// Creates the encrypted connections of a server, with its certificate. Destroy this object after
+// its connections.
+class TlsConnections {
+public:
+    // Reads the certificate and its private key from PEM files. Throws std::runtime_error if that
+    // fails.
+    TlsConnections(std::filesystem::path certificateFile, std::filesystem::path keyFile);
+
+    // Call this every second. If the files have changed, new connections use them. If the new files
+    // are invalid, the old certificate stays in use, and the function returns the reason once.
+    std::string ReloadChangedFiles();
+
+    bufferevent* CreateConnection(event_base* eventBase);
+    // Closes connections whose handshake takes too long. Call this every second.
+    void DropSlowHandshakes();
+    // Notifies the client that the server closes the connection. Without this notice, clients do
+    // not resume their session later. Has no effect on unencrypted connections.
+    static void SendCloseNotice(bufferevent* connection);
+
+private:
+    using Context = std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)>;
+    static int GetOwnerIndex();
+    std::string ReadFiles() const;
+    Context CreateContext() const;
+    void ForgetFinishedHandshakes();
+    void DropOldestHandshake();
+
+    const std::filesystem::path certificateFile, keyFile;
+    std::string filesContent;  // content of both files when they were last loaded
+    std::string latestError;   // why the latest files could not be loaded; empty if they were valid
+    Context context;
+    // Connections whose handshake may not have finished, with the time when they were accepted.
+    std::unordered_map<SSL*, std::chrono::steady_clock::time_point> handshakes;
+};

@@ -1,0 +1,161 @@
+#include <openssl/pem.h>
+#include <sys/ioctl.h>
+
+#include <deque>
+#include <future>
+
+#include "engine/core/Files.h"
+#include "server/TlsConnections.h"
+#include "tests/server/ServerProcess.h"
+
+namespace fs = std::filesystem;
+
+// Returns the certificate in the file, or the one that the server has sent, in the same form.
+static std::string Describe(X509* certificate) {
+    const std::unique_ptr<BIO, int (*)(BIO*)> text(BIO_new(BIO_s_mem()), BIO_free);
+    PEM_write_bio_X509(text.get(), certificate);
+    char* data = nullptr;
+    const long size = BIO_get_mem_data(text.get(), &data);
+    X509_free(certificate);
+    return {data, static_cast<std::size_t>(size)};
+}
+
+static std::string GetServerCertificate(const ServerProcess& server) {
+    return Describe(SSL_get1_peer_certificate(Connection(server).tls.get()));
+}
+
+TEST_CASE("a missing or invalid certificate is reported with its file and the reason") {
+    const TestFolder folder, other;
+    CreateCertificate(folder);
+    CreateCertificate(other);
+    const std::string certificate = GetFileContent(folder.path / "certificate.pem"),
+                      key = GetFileContent(folder.path / "certificate-key.pem");
+    folder.Write("half.pem", certificate.substr(0, certificate.size() / 2));
+    folder.Write("half-key.pem", key.substr(0, key.size() / 2));
+    folder.Write("other-key.pem", GetFileContent(other.path / "certificate-key.pem"));
+    const std::string encrypt = "openssl ec -aes256 -passout pass:abcd -in " +
+                                (folder.path / "certificate-key.pem").string() + " -out " +
+                                (folder.path / "encrypted-key.pem").string() + " 2>/dev/null";
+    REQUIRE(std::system(encrypt.c_str()) == 0);
+    const struct {
+        std::string certificate, key, error;
+    } cases[] = {
+        {"certificate.pem", "certificate-key.pem", ""},
+        {"none.pem", "certificate-key.pem", "none.pem: No such file or directory"},
+        {"certificate.pem", "none.pem", "none.pem: No such file or directory"},
+        {"half.pem", "certificate-key.pem", "half.pem: contains no valid certificate ("},
+        {"certificate.pem", "half-key.pem", "half-key.pem: contains no valid key for the"},
+        {"certificate.pem", "other-key.pem", "other-key.pem: contains no valid key for the"},
+        {"certificate.pem", "encrypted-key.pem", "encrypted-key.pem: contains no valid key for"},
+    };
+    for (const auto& [certificateName, keyName, expectedError] : cases) {
+        std::string error;
+        try {
+            TlsConnections(folder.path / certificateName, folder.path / keyName);
+        } catch (const std::runtime_error& failure) {
+            error = failure.what();
+        }
+        CAPTURE(error);
+        CHECK(error.empty() == expectedError.empty());
+        CHECK(error.find(expectedError) != error.npos);
+    }
+}
+
+TEST_CASE("a renewed certificate is used without a restart, an invalid one is reported once") {
+    const TestFolder folder, renewed;
+    const Settings settings = MakeTestSettings(folder, true);
+    CreateCertificate(renewed);
+    const ServerProcess server(folder.path, settings);
+    TlsConnections connections(folder.path / "certificate.pem",
+                               folder.path / "certificate-key.pem");
+    CHECK(connections.ReloadChangedFiles().empty());
+    const std::string oldCertificate = GetServerCertificate(server),
+                      newCertificate = GetFileContent(renewed.path / "certificate.pem");
+    CHECK(oldCertificate == GetFileContent(folder.path / "certificate.pem"));
+
+    folder.Write("certificate.pem", newCertificate.substr(0, 300));  // half-written
+    CHECK(!connections.ReloadChangedFiles().empty());
+    CHECK(connections.ReloadChangedFiles().empty());
+    folder.Write("certificate.pem", newCertificate);  // does not belong to the old key
+    CHECK(!connections.ReloadChangedFiles().empty());
+    CHECK(connections.ReloadChangedFiles().empty());
+    CHECK(GetServerCertificate(server) == oldCertificate);
+    folder.Write("certificate-key.pem", GetFileContent(renewed.path / "certificate-key.pem"));
+    CHECK(connections.ReloadChangedFiles().empty());
+    // The server checks the files every second.
+    for (int tries = 0; tries < 100 && GetServerCertificate(server) != newCertificate; ++tries)
+        usleep(100'000);
+    CHECK(GetServerCertificate(server) == newCertificate);
+}
+
+TEST_CASE("clients resume their session after a restart of the server, but only with TLS 1.3") {
+    const TestFolder folder;
+    const Settings settings = MakeTestSettings(folder, true);
+    for (const int version : {TLS1_1_VERSION, TLS1_2_VERSION, TLS1_3_VERSION}) {
+        CAPTURE(version);
+        auto server = std::make_unique<ServerProcess>(folder.path, settings);
+        Connection before(server->port);
+        before.Encrypt(nullptr, version);
+        CHECK(before.Post(InfoMeRequest{}).empty() == (version == TLS1_1_VERSION));
+        server.reset();
+        CHECK(before.Receive().empty());
+        const std::unique_ptr<SSL_SESSION, void (*)(SSL_SESSION*)> session(
+            SSL_get1_session(before.tls.get()), SSL_SESSION_free);
+        server = std::make_unique<ServerProcess>(folder.path, settings);
+        Connection after(server->port);
+        after.Encrypt(session.get(), version);
+        CHECK(SSL_session_reused(after.tls.get()) == (version == TLS1_3_VERSION));
+    }
+}
+
+TEST_CASE("clients that never finish their handshake do not fill the server's memory") {
+    const TestFolder folder;
+    const Settings settings = MakeTestSettings(folder, true);
+    const OpenFileLimit fileLimit(12'000);
+    ServerProcess server(folder.path, settings);
+    const int memoryBefore = server.GetMemoryInMegabytes();
+    using namespace std::string_literals;
+    const std::string messages[] = {
+        "POST /api/login HTTP/1.1\r\nHost: a\r\n\r\n",  // not encrypted
+        "\x16\x03\x01\x40\x00\x01\x00\x3F\xF0"s,        // the start of a message of 16 KB
+        "\x16\x03\x01\x40\x00\x01\x01\xFF\xF0"s,        // the start of a message of 128 KB
+        "\x16\x03\x01\x02\x00\x01\x00\x01\xFC"s,        // the start of a usual message
+    };
+    std::deque<Connection> strangers;
+    while (strangers.size() < 8'000) {
+        strangers.emplace_back(server.port).SendBytes(messages[strangers.size() % 4]);
+        // The response shows that the server has accepted all earlier connections.
+        if (strangers.size() % 100 == 0) CHECK(!Connection(server).Post(InfoMeRequest{}).empty());
+    }
+    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 150);
+    CHECK(server.Stop() == 0);
+}
+
+TEST_CASE("a client that keeps changing its keys does not delay others") {
+    const TestFolder folder;
+    const Settings settings = MakeTestSettings(folder, true);
+    GameServer server({.folder = folder.path, .port = 0}, ShippedTables(), settings);
+    Connection attacker(server.Port()), phone(server.Port());
+    const auto connected = std::async(std::launch::async, [&] {
+        attacker.Encrypt();
+        phone.Encrypt();
+    });
+    while (connected.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
+    const auto countReceivedBytes = [](const Connection& connection) {
+        int bytes = 0;
+        ioctl(connection.socket, FIONREAD, &bytes);
+        return bytes;
+    };
+    // At first, each client receives a ticket, with which it can resume its session.
+    while (countReceivedBytes(attacker) == 0 || countReceivedBytes(phone) == 0) server.Poll();
+    const int ticketBytes = countReceivedBytes(phone);
+    for (int i = 0; i < 300; ++i) {
+        SSL_key_update(attacker.tls.get(), SSL_KEY_UPDATE_NOT_REQUESTED);
+        SSL_do_handshake(attacker.tls.get());
+    }
+    const std::string request = Connection::FormatRequest(InfoMeRequest{}, "");
+    attacker.SendBytes(request);
+    phone.SendBytes(request);
+    while (countReceivedBytes(phone) == ticketBytes) server.Poll();
+    CHECK(countReceivedBytes(attacker) == ticketBytes);
+}
