@@ -126,7 +126,8 @@ public:
     // Requests about another player. They show a toast if they fail.
     Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType schemeType);
     Task<Response<>> Like(int userId);
-    // Called when this player has opened an invitation link that the other player has shared.
+    // Likes the player whose invitation link this player has opened. `encodedUid` is the code in
+    // the link. Not used yet.
     Task<Response<>> BeFriend(int userId, std::string encodedUid);
     Task<Response<>> Dislike(int userId);  // takes a like back, which also ends a friendship
 
@@ -138,7 +139,7 @@ public:
     Task<Response<pantheonsData>> Rank(int page, bool isCity);
     Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
 
-    // Requests for teams of two players. All except InviteQuit show a toast if they fail.
+    // Requests for teams of two players. These two show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
     // Loads the friend who has accepted this player's invitation. Shows a toast only if the game

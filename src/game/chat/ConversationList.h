@@ -20,7 +20,7 @@ public:
     bool AreConversationsLoaded() const { return hasLoadedOnce; }
     Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
-    // Loads the next page. Called when the player scrolls near the end of the list.
+    // Loads the next page of the list, unless a page is already being loaded.
     void LoadMore();
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a

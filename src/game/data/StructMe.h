@@ -31,7 +31,7 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int32_t wishCount = 0;    // moon chests opened since one gave an item of the wished suit
     std::int32_t moonChest0 = 0;   // moon chests that the player can open for free
     std::string onboarding;  // one character for each task for new players: "0" until it is done
-    std::int32_t purchaseDoubleState = 0;  // bit i: the first purchase of pack i was doubled
+    std::int32_t purchaseDoubleState = 0;  // see HasPurchaseDouble; bit i stands for pack i
     std::int64_t dream1 = 0, dream2 = 0, dream3 = 0;  // when star chests 1 to 3 were last opened
     std::int64_t dream4 = 0, dream5 = 0;              // when star chests 4 and 5 were last opened
     std::int64_t dreamMoon = 0;                       // when moon chests were last opened
@@ -52,8 +52,8 @@ struct StructDream {               // counters and times for chests, wins, gifts
     bool operator==(const StructDream&) const = default;
 
     static constexpr int packCount = 6;
-    // The first purchase of each pack of moon dust brings the double amount. HasPurchaseDouble
-    // returns whether that is used up.
+    // The first purchase of each pack of moon dust brings more than later ones: see
+    // `listMoonDustDouble`. HasPurchaseDouble returns whether that is used up.
     bool HasPurchaseDouble(int pack) const { return purchaseDoubleState >> (pack & 31) & 1; }
     void SetPurchaseDouble(int pack) {
         if (pack >= 0 && pack < packCount) purchaseDoubleState |= 1 << pack;

@@ -37,8 +37,7 @@ public:
     // emitted when the player has accepted an invitation and joined the team
     Event<TeamPlayMode> joined;
     void InviteQuit();  // leaves the team
-    // Called when the player leaves a battle for good. If the friend from the team was in this
-    // battle, the team ends, too.
+    // Leaves the team if the friend is in the current battle. For players who leave it for good.
     void QuitBattle();
     void OnCompanionQuit();
     // whether the team has ended, although the player is still shown in it

@@ -20,8 +20,8 @@ public:
 
     std::string GetNormalShareQuery() const;  // parameters of the link that invites new players
 
-    // Called when the player returns to the game. `parameters` is a JSON object. If the player has
-    // opened a link, it contains the parameters of the link.
+    // Handles a message of the container app: the player has returned to the game. `parameters` is
+    // a JSON object. If the player has opened a link, it contains the parameters of the link.
     void OnAppShow(const std::string& parameters);
     std::string scene;  // where in the container app the player has opened the game
 

@@ -10,6 +10,6 @@
 // same rank, as on the leaderboard for equipment.
 std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areTiesShared);
 
-std::string FormatRank(int rank);  // returns "-" without a rank, "2K" for 2,500
+std::string FormatRank(int rank);  // "-" without a rank, "2K" for 2,500, "1W" for 12,000
 // returns a text that says how many percent of all players have a lower rank
 std::string FormatPercentile(int rank, int total);

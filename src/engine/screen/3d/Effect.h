@@ -43,7 +43,7 @@ struct ParticleEmitter {
     float rowWidth = 0;      // width of a row of particles; 0: they are not in a row
     float spreadAngle = 0;   // particles fly forward within an angle of so many degrees
 
-    // Particles face the camera unless they lie flat or stand upright.
+    // Particles face the camera unless they lie flat, stand upright or span a beam.
     bool liesFlat = false;
     bool standsUpright = false;
     bool isEndless = false;

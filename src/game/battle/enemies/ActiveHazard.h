@@ -45,8 +45,7 @@ private:
     void HitPlayersInArea();
     void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;
-    // Called on the server when the area hits the player. The player's client must then report the
-    // hit.
+    // On the server: notes that the player's client should report this hit.
     void ExpectHitReport(Player& player, const HitArea& area) const;
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows

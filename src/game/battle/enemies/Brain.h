@@ -34,7 +34,7 @@ public:
     void OnSpawn() override;
     void Update() override;
 
-    // Interrupts the enemy if its kind reacts to hits. Called on each peer that shows the hit.
+    // Interrupts the enemy if its kind reacts to hits. Runs on each peer.
     void OnHitBy(const Character& attacker);
 
     // server only: sets the next attack; returns false if the enemy has no attack of that name

@@ -17,8 +17,8 @@ public:
     int currentIndex = restSkillIndex;
 
     using SkillFilter = std::function<bool(const Skill&)>;
-    // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
-    // random number from 1 to 100.
+    // Chooses what follows the current skill or rest. `randomPercent` is a random number from 1 to
+    // 100.
     void SelectNextSkill(int randomPercent, const SkillFilter& isTargetInArea);
 
     // Makes this skill the next one. Returns false if there is no skill of that name.

@@ -8,13 +8,13 @@ void Forward(const ClipEventContext& context);  // the dragon steps forward
 void ExplodeBee(const ClipEventContext& context);
 // The fox summons a cub, if another enemy is still alive and there are not too many cubs yet.
 void SpawnFoxCub(const ClipEventContext& context);
-// arguments DEGREES SECONDS
+// Arguments: the angle in degrees, and the seconds that the turn takes.
 void TurnSnakeToLookAround(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
 // The PlayerBoss shoots projectiles with its staff.
 void ShootWithStaff(const ClipEventContext& context);
-// Called when the PlayerBoss swings its weapon, even if it hits nobody.
+// The PlayerBoss swings its weapon, whether or not it hits anybody.
 void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context);
-// arguments PLACE SECONDS: teleports the enemy after this time. PLACE is "beside" or "behind" the
-// target, or a "corner" of the area around the enemy's spawn position.
+// Arguments: the destination, and the seconds until the enemy arrives there. The destination is
+// "beside" or "behind" the target, or a "corner" of the area around the enemy's spawn position.
 void TeleportEnemy(const ClipEventContext& context);

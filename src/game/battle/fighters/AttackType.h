@@ -20,7 +20,8 @@ struct AttackTraits {
     bool ignoresDefence = false;
     bool isMeleeAttack = false, isStaffAttack = false;
     bool isNormalAttack = false, isCritical = false;
-    // Factor for a player's damage; damage of pets depends on their owner's attributes instead.
+    // Factor for the damage. For pets, their owner's `petAttackMultiplier` replaces it, except for
+    // unblockable attacks.
     float damageMultiplier = 1;
 };
 

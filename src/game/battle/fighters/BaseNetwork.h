@@ -11,10 +11,10 @@ class BaseNetwork : public NetComponent {
 public:
     explicit BaseNetwork(Object& object);  // `object` must already have a Transform
 
-    // Publishes the fighter's position. Called on each network tick by the peer that controls the
+    // Publishes the fighter's position if it has changed. Only for the peer that controls the
     // fighter.
     void SetServerTransform();
-    // Moves the fighter towards its published position. Called each frame by the other peers.
+    // Moves the fighter a step towards its published position. For the other peers.
     void DownloadTransform();
     TransformNetworkData ToNetworkTransform() const;  // this peer's current values
     // Moves the fighter to its published position at once. Returns false if none is known yet.
@@ -30,7 +30,7 @@ public:
     int willDownPositionCount = 0;
 
 protected:
-    // Called on the server when the client that controls the fighter reports a position.
+    // On the server: handles a position that the client of this fighter's player reports.
     virtual void HandleTransform([[maybe_unused]] TransformNetworkData reported) {}
     // After a teleport: clears the current speed and publishes the position again.
     void ResetMovementSmoothing();

@@ -56,13 +56,14 @@ public:
     void DealSummonDamage(Character& defender, AttackType type,
                           const std::vector<PlacedHitArea>& areas = {});
 
-    // All changes to a fighter's health, on the server: by hits, burns, prices that are paid with
-    // health, and healing. `from` is the network id of the fighter that causes the change; 0 if
-    // there is none.
+    // Change the fighter's health, on the server: by hits, burns, prices that are paid with health,
+    // and healing. `from` is the network id of the fighter that causes the change; 0 if there is
+    // none.
     void TakeDamage(std::int32_t damage, NetId from);
     void Heal(std::int32_t amount, NetId from);
 
-    // Called on each peer when the fighter is hit. Players are then invincible for a moment.
+    // Reacts to a hit, on each peer. Players are then invincible for a moment, but not after the
+    // hit of a trap, which does not call this for them.
     virtual void OnHitBy([[maybe_unused]] Character& attacker) {}
     virtual bool IsPushable() const { return true; }
     // Returns whether the fighter blocks a hit, which then costs only 1 health.

@@ -57,9 +57,10 @@ public:
     // Emitted for each hit when this peer learns of it. The client that decides about a hit emits
     // it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
-    Event<Projectile&> projectileSpawned;  // only emitted on clients
-    Event<Object&> coinDropped;            // with the new coin; only emitted on clients
-    Event<> roomCleared;                   // the last enemy of the room has died
+    // On servers only emitted for the projectiles of pets and of the PlayerBoss.
+    Event<Projectile&> projectileSpawned;
+    Event<Object&> coinDropped;  // with the new coin; only emitted on clients
+    Event<> roomCleared;         // the last enemy of the room has died
 
     Event<Player&> playerEntered;           // this client's player has been added to the battle
     Event<Player&> playerGaveUp;            // only emitted on the server, in a snowball fight

@@ -10,7 +10,7 @@
 // reported hit must be checked against these positions.
 class PositionHistory {
 public:
-    // Called every fifth frame, which is 12 times per second.
+    // Call this every fifth frame: the other functions expect 12 positions per second.
     void RecordPosition(glm::vec3 position) {
         recentFighterPositions[nextPositionIndex] = {position.x, position.z};
         nextPositionIndex = (nextPositionIndex + 1) % recentFighterPositions.size();
@@ -56,10 +56,10 @@ private:
 // time spent standing cannot be saved up.
 class WalkTimeLimiter {
 public:
-    // Called when a client reports a movement that takes `seconds` of walking. Returns for how many
-    // of these seconds the player can really have walked since the previous movement. This time is
-    // then no longer available for later movements. `lag`: seconds by which the messages of the
-    // client are delayed.
+    // For a movement that a client reports, and that takes `seconds` of walking. Returns for how
+    // many of these seconds the player can really have walked since the previous movement. This
+    // time is then no longer available for later movements. `lag`: seconds by which the messages of
+    // the client are delayed.
     double LimitWalkSecondsReportedByClient(double seconds, double now, double lag) {
         earliestEndOfLastMovement =
             std::max(earliestEndOfLastMovement, now - toleratedDelaySeconds - lag);

@@ -5,7 +5,7 @@
 class Player;
 
 // Death and revival of a player. A dead player becomes a statue until the companion revives them.
-// When both players are dead, the battle is lost.
+// When all players are dead, the battle is lost, except in the tutorial.
 class Revival final : public NetComponent {
 public:
     Revival(Object& object, Player& player);

@@ -59,8 +59,8 @@ public:
 
     const WeakRef<Character> owner, target;
     Transform& transform;
-    float size = 1;                    // scale of the visual effect
-    float beamLength = 0;              // units; 0 for summons without a beam
+    float size = 1;  // scale of the visual effect; many scripts also use it for the reach of hits
+    float beamLength = 0;  // visible length in units, not the reach; 0 for summons without a beam
     int petCloudSoundIndex = 0;        // for a pet's poison cloud: selects one of three sounds
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
     float firstHitTime = 0;            // seconds from the start of the summon to its first hit

@@ -31,7 +31,7 @@ private:
     void ShowPianoKey(std::int32_t key);
     void HandleHiddenMelodyPlayed();
 
-    NetVariable<ToyType> sharedToy{*this, ToyType::NONE};  // for clients that join later
+    NetVariable<ToyType> sharedToy{*this, ToyType::NONE};  // what the other client shows
     ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};
     ServerRpc<std::int32_t> PianoKeyServerRpc{*this, &ToyNet::HandlePianoKey};
     ClientRpc<std::int32_t> PianoKeyClientRpc{*this, &ToyNet::ShowPianoKey};

@@ -13,7 +13,7 @@ enum class TreasureTrigger {
     TreasureGained,  // the owner gains the treasure that has the effect
     AnyTreasureGained,
     RoomBegins,        // a room with enemies begins
-    AttackBegins,      // the owner starts an attack of any type; on each peer
+    AttackBegins,      // the owner starts an attack of any type; for players also on clients
     RageBeginsOnPeer,  // the owner's rage begins; on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
     // increase it; also on the owner's client

@@ -14,8 +14,8 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // Opens the door if the room is cleared, or in any case if `forceActive` is true. Called when
-    // the last enemy has died, and when the player has entered the battle.
+    // Opens the door if no enemy is left and the story does not keep it closed, or in any case if
+    // `forceActive` is true.
     void Check(bool forceActive = false);
 
     bool IsPlayerInDoor(const Character& player) const;

@@ -177,7 +177,7 @@ void GuildCreateTextStep::Start() {
     AddButtons("继续", 5, [this] { OnReturn(); });
 }
 
-// Called when the player has created the guild, or when another guild has accepted them.
+// Closes the steps if the player is in a guild: the new one, or another one that has accepted them.
 void GuildCreateTextStep::OnGuildChanged(const std::optional<Guild>& myGuild) {
     if (!myGuild || myGuild->id < 1) return;
     if (myGuild->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");

@@ -14,7 +14,7 @@ public:
     void Start() override;
     void LateUpdate() override;  // after all fighters have moved
 
-    // Chooses the fighter to follow. Called after each death, revival and arrival of either player.
+    // Chooses the fighter to follow. Call this after the death, revival or arrival of a player.
     void LookAtPlayer();
     void DirectFollow();  // moves to the followed player at once, without gliding
     // false while the camera is still gliding to this fighter
