@@ -79,7 +79,7 @@ static void HostBattles(BattleWorker::Options options, const Settings& settings,
     App app;
     app.Provide<Data>();
     app.Provide<WallClock>();
-    app.Provide<Web>(app);
+    app.Provide<Web>(app, settings);
     app.log.logLevel = LogLevel::Warning;
     BattleWorker worker(app, tables, options);
     std::printf("hosting battles for the game server %s\n", options.server.c_str());

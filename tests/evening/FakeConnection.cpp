@@ -70,7 +70,7 @@ void FakeConnection::ReportLoss(const PendingResponse& pending) const {
 
 // --- replaces the HTTP client in this program
 
-Web::Web(App& app) : app(app), curlMultiHandle(nullptr) {}
+Web::Web(App& app, const std::filesystem::path&) : app(app), curlMultiHandle(nullptr) {}
 Web::~Web() = default;
 
 Task<WebResponse> Web::Get(const WebRequest& request) { return Send(*this, Method::Get, request); }

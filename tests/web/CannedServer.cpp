@@ -6,9 +6,17 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 
-CannedServer::CannedServer(std::vector<std::string> responseTexts)
+CannedServer::CannedServer(std::vector<std::string> responseTexts,
+                           const std::filesystem::path& certificateAndKey)
     : responses(std::move(responseTexts)), listeningSocket(socket(AF_INET, SOCK_STREAM, 0)) {
+    if (!certificateAndKey.empty()) {
+        std::signal(SIGPIPE, SIG_IGN);  // OpenSSL writes without MSG_NOSIGNAL
+        tls.reset(SSL_CTX_new(TLS_server_method()));
+        SSL_CTX_use_certificate_file(tls.get(), certificateAndKey.c_str(), SSL_FILETYPE_PEM);
+        SSL_CTX_use_PrivateKey_file(tls.get(), certificateAndKey.c_str(), SSL_FILETYPE_PEM);
+    }
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t size = sizeof address;
     auto* genericAddress = reinterpret_cast<sockaddr*>(&address);
@@ -46,24 +54,38 @@ void CannedServer::HandleConnections() {
         if (ready <= 0) continue;
         for (std::size_t i = sockets.size(); i-- > 1;) {
             if (!sockets[i].revents) continue;
-            if (HandleRequest(sockets[i].fd)) continue;
+            if (HandleRequest(sockets[i].fd, tlsConnections.at(sockets[i].fd).get())) continue;
+            tlsConnections.erase(sockets[i].fd);
             close(sockets[i].fd);
             sockets.erase(sockets.begin() + i);
         }
-        if (sockets[0].revents)
-            sockets.push_back({accept(listeningSocket, nullptr, nullptr), POLLIN, 0});
+        if (sockets[0].revents) {
+            const int connection = accept(listeningSocket, nullptr, nullptr);
+            sockets.push_back({connection, POLLIN, 0});
+            tlsConnections.emplace(connection, Encrypt(connection));
+        }
     }
     for (std::size_t i = 1; i < sockets.size(); ++i) close(sockets[i].fd);
 }
 
+CannedServer::TlsConnection CannedServer::Encrypt(int connection) {
+    TlsConnection tlsConnection(tls ? SSL_new(tls.get()) : nullptr, SSL_free);
+    if (!tls) return tlsConnection;
+    SSL_set_fd(tlsConnection.get(), connection);
+    SSL_accept(tlsConnection.get());
+    resumedTlsSessions += SSL_session_reused(tlsConnection.get());
+    return tlsConnection;
+}
+
 // Reads one complete request and sends the next response. Returns false if the connection is to be
 // closed.
-bool CannedServer::HandleRequest(int connection) {
+bool CannedServer::HandleRequest(int connection, SSL* tlsConnection) {
     std::string request;
     std::size_t requestSize = 0;
     char bytes[65536];
     while (requestSize == 0 || request.size() < requestSize) {
-        const ssize_t size = recv(connection, bytes, sizeof bytes, 0);
+        const ssize_t size = tlsConnection ? SSL_read(tlsConnection, bytes, sizeof bytes)
+                                           : recv(connection, bytes, sizeof bytes, 0);
         if (size <= 0) return false;
         request.append(bytes, size);
         const std::size_t headSize = request.find("\r\n\r\n");
@@ -80,6 +102,9 @@ bool CannedServer::HandleRequest(int connection) {
         receivedRequests.push_back(std::move(request));
     }
     if (response == neverRespond) return true;
-    send(connection, response.data(), response.size(), MSG_NOSIGNAL);
+    if (tlsConnection)
+        SSL_write(tlsConnection, response.data(), static_cast<int>(response.size()));
+    else
+        send(connection, response.data(), response.size(), MSG_NOSIGNAL);
     return !response.empty() && !response.ends_with("...");
 }

@@ -2,10 +2,16 @@
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
+#include <filesystem>
+#include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "engine/core/App.h"
+
+class Settings;
+class TrustedCertificate;
 
 struct WebRequest {
     WebRequest(std::string url, std::string body = {}, std::string header = {})
@@ -34,7 +40,10 @@ struct WebResponse {
 //     const WebResponse page = co_await app.Get<Web>().Get(address);
 class Web : public WeakRefTarget {
 public:
-    explicit Web(App& app);
+    // If `trustedCertificate` is set, servers must have exactly the certificate in this PEM file.
+    // Otherwise their certificates must be from a public authority.
+    explicit Web(App& app, const std::filesystem::path& trustedCertificate = {});
+    Web(App& app, const Settings& settings);  // uses the setting TrustedCertificate
     ~Web();
 
     // Get follows redirects, and sends the request again if a reused connection breaks. Post and
@@ -49,9 +58,14 @@ private:
 
     static Task<WebResponse> Send(WeakRef<Web> web, Method method, WebRequest request);
     void AdvanceTransfers();
+    void LogCertificateProblem(std::string_view url, const std::string& problem);
 
     App& app;
     void* const curlMultiHandle;
+    // Secrets from earlier connections, which make new encrypted connections faster.
+    const std::shared_ptr<void> tlsSessions;
+    const std::shared_ptr<const TrustedCertificate> trustedCertificate;
+    std::set<std::string> loggedCertificateProblems;
     int activeTransferCount = 0;
     // Of all requests that have failed, the latest time at which one was sent. Connections from
     // before this time are not used again.

@@ -1,5 +1,6 @@
 #include "game/start/view/AccountServices.h"
 
+#include "engine/core/Archive.h"
 #include "engine/core/Settings.h"
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
@@ -14,14 +15,18 @@
 #include "game/ui/view/NetImage.h"
 
 static std::string GetImageHost(const Settings& settings, const std::string& server) {
-    return settings.Has("MiniCDN") ? settings.GetUrl("MiniCDN") : server;
+    if (!settings.Has("MiniCDN")) return server;
+    std::string imageHost = settings.GetUrl("MiniCDN");
+    if (server.starts_with("https://") && !imageHost.starts_with("https://"))
+        throw ContentError("MiniCDN must be an https address, because the game server has one");
+    return imageHost;
 }
 
 void AddAccountServices(App& app, std::string serverAddress, const std::filesystem::path& folder) {
     const Settings& settings = app.Get<Settings>();
     if (serverAddress.empty()) serverAddress = settings.GetUrl("HostMain");
     app.Provide<WallClock>();
-    app.Provide<Web>(app);
+    app.Provide<Web>(app, settings);
     app.Provide<Api>(app, serverAddress);
     app.Provide<Account>(app);
     app.Provide<SeasonalRankService>(app);
