@@ -94,7 +94,7 @@ private:
 
     const Tables& tables;
     std::mt19937 random;
-    std::array<std::vector<LookItem>, 5> itemsByQuality;  // index: the items' quality
+    std::array<std::vector<LookItem>, 5> itemsByQuality;
     std::vector<LookItem> ownedItems;
 };
 

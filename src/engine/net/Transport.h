@@ -34,7 +34,7 @@ enum class DisconnectReason : std::uint8_t {
     ContentMismatch,    // client and server have different game content
     TooManyLinks,       // the server has too many links, or too many of this user
     SendQueueOverflow,  // one side received too slowly, so too much data was waiting
-    ProtocolViolation,  // one side violated the protocol
+    ProtocolViolation,
 };
 
 struct TransportEvent {

@@ -33,7 +33,7 @@ struct SoundEffect {
         double fmFrequencyRatio = 0;  // frequency modulation: relative frequency of the modulator
         double fmIndex = 0;           // strength of the frequency modulation
         double distortion = 0;        // 0 turns it off
-        double popsPerSecond = 60;    // pops per second of the source "crackle"
+        double popsPerSecond = 60;    // only for the source "crackle"
         int repetitions = 1;
         // Seconds from the start of one repetition to the start of the next. If `maxRandomDelay` is
         // above 0, each repetition starts at a random time instead, at most this many seconds after

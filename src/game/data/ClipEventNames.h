@@ -23,7 +23,7 @@ constexpr std::string_view gameplayClipEvents[] = {
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
-    // Used by the giant who grabs the player in the first story
+    // Used by the giant who grabs the player in the first story; he also uses "CameraShake"
     "RedEye", "Grip", "GripEnd",
     // Used by pets
     "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};

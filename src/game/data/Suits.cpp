@@ -50,7 +50,7 @@ std::vector<LookItem> Suit::Items() const {
     return items;
 }
 
-static constexpr int minLegendaryLevel = 7;  // lowest level of a legendary item
+static constexpr int minLegendaryLevel = 7;
 
 const Suit* GetLegendSuit(const LookItem& item) {
     if (item.quality != Quality::Legendary) return nullptr;

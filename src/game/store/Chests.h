@@ -65,7 +65,7 @@ bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items,
 
 // A draw of gem fragments. The kind of gem is chosen at random for each draw of a gem chest.
 struct GemDraw {
-    int quality;  // quality of the gem, 1 to 4
+    int quality;  // 1 to 4
     int min;      // fewest fragments; 100 fragments make a gem
     int max;      // most fragments
 };

@@ -17,7 +17,7 @@ public:
     // For images that are stretched in nine parts: size of the corners in pixels. Empty: as in the
     // image file.
     std::optional<float> ninePatchCornerSize;
-    float cornerRadius = 0;  // radius of the rounded corners in pixels
+    float cornerRadius = 0;  // pixels
     // Added to the corners of the rectangle. `min` is below 0 for an image that extends beyond its
     // rectangle, as a shadow does.
     Box outwardMargin;

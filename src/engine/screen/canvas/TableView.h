@@ -37,7 +37,7 @@ public:
     glm::vec2 padding{0};  // x: space above the first row; y: space below the last one
     bool willListenScrollPosChanged = true;  // false: scrolling does not update the cells
     float preScrollPos = 1;  // last scroll position: 1 at the start of the list, 0 at its end
-    std::function<void(float rowsHeight)> ContentHeightChanged;  // gets the height of all rows
+    std::function<void(float rowsHeight)> ContentHeightChanged;
 
     Rect& rect;
     ScrollView& rectScroll;

@@ -29,7 +29,7 @@ struct Notice {                   // from the game server, or an invitation from
     std::int64_t number = 0;      // each notice has a higher number than the one before
     std::string key;              // kind of notice, see NoticeKey
     std::string data;             // depends on `key`; for an invitation, its id
-    std::int32_t fromUserId = 0;  // sender of an invitation; 0 for other notices
+    std::int32_t fromUserId = 0;  // who has sent an invitation or `inviteBusy`; otherwise 0
     std::string fromName;
     std::string extension;  // for an invitation: kind of battle, see TeamPlayMode
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)

@@ -145,7 +145,7 @@ struct ClaimStarGiftOfSevenRequest {
 
 struct TaskData {
     std::int32_t task = 0;        // wins that were not exchanged for chests yet
-    std::int32_t willReward = 0;  // 1 if battles still give rewards today, otherwise 0
+    std::int32_t willReward = 0;  // 1 if wins still bring the full reward today, otherwise 0
     RECORD(TaskData, task, willReward)
 };
 

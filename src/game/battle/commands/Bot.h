@@ -30,8 +30,8 @@ public:
     WeakRef<const Transform> walkTarget;
 
     // The next two make the bot play worse.
-    float unnoticedAttackFraction = 0;  // fraction of the enemies' attacks
-    float wanderTimeFraction = 0;       // for this part of the time it walks instead of attacking
+    float unnoticedAttackFraction = 0;
+    float wanderTimeFraction = 0;  // for this part of the time it walks instead of attacking
     // after each hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 

@@ -41,7 +41,7 @@ private:
     void UpdatePosition(float elapsed);
     void MoveProjectile();
     void UpdateBeamLength();
-    std::optional<HitArea> FindHitArea(const Player& player) const;  // area that hits this player
+    std::optional<HitArea> FindHitArea(const Player& player) const;
     void HitPlayersInArea();
     void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;

@@ -33,7 +33,8 @@ public:
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // in the order in which they spawned
     bool AreAllPlayersDead() const;
-    Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
+    // The other player has left for good or did not join in time. The battle is easier then.
+    Property<bool> hasQuitFriend;
 
     std::vector<WeakRef<Character>> listEnemy;
     bool HasLiveEnemy() const;

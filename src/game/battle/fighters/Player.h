@@ -48,7 +48,7 @@ public:
     void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
     void StopFighter() override;  // stops walking; other actions continue
 
-    static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
+    static constexpr double invincibleSeconds = 0.3;  // after each hit by a fighter
     void OnHitBy(Character& attacker) override;
 
     // Moves the player at once to the last synchronised position, or to the start of the room if

@@ -12,7 +12,8 @@ public:
     // All players are dead and cannot be revived. The result screen opens right after this event,
     // unless `isResultDelayed` is set.
     Event<> battleLost;
-    // Set while a story still has to report to the game server before the result screen may open.
+    // True in fights whose result must be reported to the game server before the result screen may
+    // open.
     bool isResultDelayed = false;
     void GetResult();  // ends the battle with the result screen; later calls do nothing
     // Stores the player's result, such as "won", and the reward. Later calls do nothing.

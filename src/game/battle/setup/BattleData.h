@@ -78,7 +78,7 @@ public:
     bool HasLaterBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
-    static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
+    static constexpr double timeServerLife = 900;    // seconds; limit for TimeLimitScope::Battle
     // Players see a countdown when only this many seconds are left.
     static constexpr double timeServerLifeCountDown = 120;
 

@@ -26,8 +26,8 @@ public:
     // it to the clients.
     Property<int> nextWorldRandomIndex;
 
-    // Whether the other player has left the battle for good. If so, treasures that only help a
-    // companion are no longer offered.
+    // Whether the other player has left the battle for good or did not join in time. If so,
+    // treasures that only help a companion are not offered any more.
     bool hasQuitFriend = false;
 
     // Both return ids of treasures: up to `count` that the player is offered, or those that the

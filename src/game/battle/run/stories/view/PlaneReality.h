@@ -29,7 +29,7 @@ private:
 
     const Fighters& fighters;
     std::array<ModelRenderer*, 3> podsWithSleepers;
-    int playerRoadSection = 0;  // which section of the road the player is on; 8 units each
+    int playerRoadSection = 0;  // sections are 8 units long
     std::vector<DriftingObject> driftingObjects;
     Transform& moonbeam;
 };
