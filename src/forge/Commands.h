@@ -12,10 +12,10 @@ void PackAssetArchive(const Arguments& arguments);
 // Creates 3D models from their text descriptions.
 // Usage: forge models PALETTE_FILE MODEL_DESCRIPTION_FILE... OUTPUT_FOLDER
 void BakeModels(const Arguments& arguments);
-// Creates sound effects from their text descriptions.
+// Creates sound effects from their text descriptions. GROUP is the asset group that they belong to.
 // Usage: forge effects SOUNDS_FILE GROUP OUTPUT_FOLDER
 void BakeSoundEffects(const Arguments& arguments);
-// Creates a piece of music from its notes.
+// Creates a piece of music from its notes. GROUP is the asset group that it belongs to.
 // Usage: forge tune TUNE_FILE GROUP OUTPUT_FOLDER
 void BakeTune(const Arguments& arguments);
 // Draws the pictures of the user interface.

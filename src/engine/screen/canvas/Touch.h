@@ -15,7 +15,7 @@ public:
     explicit Touch(App& app);
 
     int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
-    void SetIndex0();          // removes all layers, so the index is 0; called when a scene starts
+    void SetIndex0();          // removes all layers, so the index is 0
 
     // Adds a gesture until Remove is called or the gesture is destroyed.
     void Add(Gesture& recognizer);

@@ -83,7 +83,7 @@ public:
 
     // On the server: creates a summon on all peers.
     void Spawn(const std::string& name, glm::vec3 position, const Character* target = nullptr);
-    // Creates a summon on this peer only. Used by pets, which are simulated on all peers anyway.
+    // Creates a summon on this peer only. For code that runs on all peers, such as that of pets.
     Summon& SpawnSummonLocally(const std::string& name, const AttackOrigin& origin,
                                NetId target = 0);
 
