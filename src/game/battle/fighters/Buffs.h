@@ -6,8 +6,10 @@
 class Character;
 
 // Temporary negative effects on a fighter: burning, slowness, weakness, low defence, petrification,
-// poison and rot. All of them end with the fight. The server controls them and sends the list to
-// the clients.
+// poison and rot. FIREBIRD has no effect: it marks a PlayerBoss that has used the healing of the
+// treasure FailedPhoenix. All of them end with the fight, but in the guild war a defender who
+// survives gets them again in the next attack. The server controls them and sends the list to the
+// clients.
 class Buffs final : public NetComponent {
 public:
     Buffs(Object& object, Character& character);

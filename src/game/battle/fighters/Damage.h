@@ -19,5 +19,6 @@ double GetHitPauseSeconds(AttackType type);
 
 std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 
-// Pushes the defender back and pauses the attacker briefly. Called once per hit on each peer.
+// Reacts to a hit on this peer. For most attacks of players, it pushes the defender back and pauses
+// the attacker briefly.
 void OnHitReaction(const HitInfo& hit);

@@ -6,8 +6,8 @@
 
 class Character;
 
-// Rage meter of a player or the player boss. Hits dealt and received fill it; when it is full, the
-// fighter gets a bonus for a while. The server controls it.
+// Rage meter of a player or the player boss. Hits dealt and received fill it, and some treasures
+// do. When it is full, the fighter gets a bonus for a while. The server controls it.
 class Rage final : public NetComponent {
 public:
     Rage(Object& object, Character& character);
