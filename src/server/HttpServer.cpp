@@ -281,8 +281,8 @@ static int GetSocketOf(evhttp_request* request) {
     return connection ? bufferevent_getfd(evhttp_connection_get_bufferevent(connection)) : -1;
 }
 
-// Players' connections get this socket priority. Its only purpose is to find them among all open
-// sockets.
+// Connections on which a request has waited for its response get this socket priority. Most of them
+// belong to players. Its only purpose is to find them among all open sockets.
 static constexpr int playerPriority = 6;
 
 static bool IsPlayerConnection(int socket) {
@@ -301,8 +301,8 @@ void HttpServer::CloseIdleConnections() {
         bool isLongPolling;  // is waiting for notices now
         bool hasLongPolled;  // has waited for notices before
         bool hasSentData;
-        std::int64_t idleMilliseconds;  // milliseconds since the client has last sent anything
-        int socket;                     // socket of the connection
+        std::int64_t idleMilliseconds;  // since the client has last sent anything
+        int socket;
     };
     std::vector<Client> clients;
     rlimit limit{};

@@ -73,6 +73,6 @@ private:
     TlsConnections* tls;
     Handler handler;
     std::unique_ptr<Impl> impl;
-    std::string address;  // address at which the server accepts connections
+    std::string address;
     std::uint16_t port = 0;
 };

@@ -26,8 +26,8 @@ static constexpr std::ptrdiff_t minBytesPerSecond = 20'000;  // minimum speed of
 // Allows an upload to stall for up to five seconds.
 static constexpr std::ptrdiff_t initialByteCredit = 5 * minBytesPerSecond;
 
-// Limits how much is read from a connection at once: one request with its header. Anything that the
-// client has sent after it stays in the socket.
+// Limits how many bytes of a connection are buffered: as many as the largest allowed request with
+// its header. The rest stays in the socket.
 static void LimitReadSize(bufferevent* connection, std::size_t maxBodyBytes) {
     constexpr std::size_t maxHeaderBytes = 16 << 10;
     bufferevent_setwatermark(connection, EV_READ, 0, maxHeaderBytes + maxBodyBytes);

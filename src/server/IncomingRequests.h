@@ -54,8 +54,9 @@ private:
     bool EnsureMemoryAvailable(std::size_t bytes);
     static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
     // Counts the received bytes of requests that began at most `maxSeconds` ago. If they take up
-    // too much memory, requests time out earlier. Large requests have reserved their memory.
-    std::size_t CountBytesOfSmallRequests(int maxSeconds) const;  // without large requests
+    // too much memory, requests time out earlier. Leaves out large requests, which have reserved
+    // their memory.
+    std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
 
     TlsConnections* tls = nullptr;
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer

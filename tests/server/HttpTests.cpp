@@ -114,8 +114,7 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     // A player's new connection replaces the previous one, even if that still seems to be open.
     Connection silent(server), next(server);
     silent.SendBytes(noticeRequests[0]);
-    // The server reads data in the order of arrival. So when it responds to this request, it has
-    // also read the request of `silent`.
+    // When the server responds to this request, it has also read the one of `silent`.
     Connection(server).Post(InfoMeRequest{}, token);
     next.SendBytes(noticeRequests[0]);
     CHECK(!silent.Receive().empty());
@@ -170,8 +169,7 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
     const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
     Connection phone(server), other(server);
     phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
-    // The server reads data in the order of arrival. So when it responds to this request, it has
-    // also read the phone's request.
+    // When the server responds to this request, it has also read the phone's.
     other.Post(InfoMeRequest{}, token);
     if (!phone.DropIncomingPackets()) {
         MESSAGE("Skipped: on this system, only root can drop incoming packets.");
@@ -223,8 +221,7 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     Connection lostConnection(server), newConnection(server);
     const std::string request = put(uploadAddress);
     lostConnection.SendBytes(request.substr(0, 100'000));
-    // The server reads data in the order of arrival. So when it responds to this request, it has
-    // also read the first part of the upload.
+    // When the server responds to this request, it has also read the first part of the upload.
     phone.Post(InfoMeRequest{}, ann.token);
     // On a new connection, because the phone has lost the first one.
     newConnection.SendBytes(request);
@@ -247,8 +244,8 @@ TEST_CASE("many unfinished photo uploads do not fill the server's memory or bloc
     struct {
         std::size_t playerCount;
         const std::string& photo;
-        std::size_t
-            missingByteCount;  // number of bytes at the end of the photo that are never sent
+        // Bytes at the end of the photo that are never sent.
+        std::size_t missingByteCount;
     } crowds[] = {{40, large, 1}, {80, mediumPhoto, mediumPhoto.size()}};
     for (const auto& [playerCount, photo, missingByteCount] : crowds) {
         std::deque<Connection> crowd;
@@ -308,8 +305,8 @@ TEST_CASE(
         stranger.SendBytes("GET " + photo + " HTTP/1.1\r\nHost: a\r\n\r\n");
     }
     CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
-    CHECK(server.GetMemoryInMegabytes() <
-          memoryBefore + 10);  // without a limit, the responses would need 25 MB
+    // Without a limit, the responses would need 25 MB.
+    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
     CHECK(server.Stop() == 0);
 }
 

@@ -10,7 +10,7 @@
 
 namespace fs = std::filesystem;
 
-// Returns the certificate in the file, or the one that the server has sent, in the same form.
+// Returns the certificate as PEM text, and frees it.
 static std::string Describe(X509* certificate) {
     const std::unique_ptr<BIO, int (*)(BIO*)> text(BIO_new(BIO_s_mem()), BIO_free);
     PEM_write_bio_X509(text.get(), certificate);
