@@ -253,7 +253,7 @@ void HttpServer::StartTimers() {
     addEvent(-1, &oneSecond, [](evutil_socket_t, short, void* self) {
         auto* server = static_cast<HttpServer*>(self);
         server->impl->incomingRequests.DropTimedOutRequests();
-        if (server->tls) server->tls->DropSlowHandshakes();
+        if (server->tls) server->tls->DropSlowClients();
         if (server->onTick) server->onTick();
     });
     addEvent(-1, &tenthSecond, [](evutil_socket_t, short, void* self) {

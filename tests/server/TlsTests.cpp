@@ -1,5 +1,4 @@
 #include <openssl/pem.h>
-#include <sys/ioctl.h>
 
 #include <deque>
 #include <future>
@@ -109,53 +108,86 @@ TEST_CASE("clients resume their session after a restart of the server, but only 
 }
 
 TEST_CASE("clients that never finish their handshake do not fill the server's memory") {
+    using namespace std::string_literals;
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder, true);
     const OpenFileLimit fileLimit(12'000);
     ServerProcess server(folder.path, settings);
     const int memoryBefore = server.GetMemoryInMegabytes();
-    using namespace std::string_literals;
-    const std::string messages[] = {
-        "POST /api/login HTTP/1.1\r\nHost: a\r\n\r\n",  // not encrypted
-        "\x16\x03\x01\x40\x00\x01\x00\x3F\xF0"s,        // the start of a message of 16 KB
-        "\x16\x03\x01\x40\x00\x01\x01\xFF\xF0"s,        // the start of a message of 128 KB
-        "\x16\x03\x01\x02\x00\x01\x00\x01\xFC"s,        // the start of a usual message
+    const struct {
+        std::string firstBytes;
+        std::size_t strangerCount;
+        int maxMegabytes;  // that all strangers may take up together
+    } crowds[] = {
+        {"POST /api/login HTTP/1.1\r\nHost: a\r\n\r\n", 1'000, 20},  // not encrypted
+        {"\x16\x03\x01\x00\x04\x01\x01\xFF\xF0"s, 1'000, 20},        // a message of 128 KB
+        {"\x16\x03\x01\x02\x00\x01\x00\x01\xFC"s, 4'000, 150},       // a message of usual size
     };
-    std::deque<Connection> strangers;
-    while (strangers.size() < 8'000) {
-        strangers.emplace_back(server.port).SendBytes(messages[strangers.size() % 4]);
-        // The response shows that the server has accepted all earlier connections.
-        if (strangers.size() % 100 == 0) CHECK(!Connection(server).Post(InfoMeRequest{}).empty());
+    for (const auto& [firstBytes, strangerCount, maxMegabytes] : crowds) {
+        std::deque<Connection> strangers;
+        while (strangers.size() < strangerCount) {
+            strangers.emplace_back(server.port).SendBytes(firstBytes);
+            // The response shows that the server has accepted all earlier connections.
+            if (strangers.size() % 100 == 0)
+                CHECK(!Connection(server).Post(InfoMeRequest{}).empty());
+        }
+        CHECK(server.GetMemoryInMegabytes() < memoryBefore + maxMegabytes);
     }
-    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 150);
     CHECK(server.Stop() == 0);
+}
+
+TEST_CASE("clients that stop in the middle of a message are disconnected, waiting ones are not") {
+    const TestFolder folder;
+    CreateCertificate(folder);
+    TlsConnections connections(folder.path / "certificate.pem",
+                               folder.path / "certificate-key.pem");
+    HttpServer server("127.0.0.1", 0, &connections,
+                      [](const auto&, const auto& respond) { respond(200, "text/plain", ""); });
+    Connection inHandshake(server.Port()), inRecord(server.Port()), waiting(server.Port());
+    inHandshake.SendBytes("\x16");
+    auto exchange = std::async(std::launch::async, [&] {
+        for (Connection* connection : {&inRecord, &waiting}) {
+            connection->Encrypt();
+            connection->Post(InfoMeRequest{});
+        }
+        const std::string_view startOfRecord = "\x17\x03\x03\x01";
+        send(inRecord.socket, startOfRecord.data(), 5, 0);  // with the zero at the end
+        return waiting.Post(InfoMeRequest{});
+    });
+    while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
+    CHECK(!exchange.get().empty());
+    connections.DropSlowClients(std::chrono::steady_clock::now() + std::chrono::seconds(61));
+    exchange = std::async(std::launch::async, [&] {
+        CHECK(inHandshake.Receive().empty());
+        CHECK(inRecord.Receive().empty());
+        return waiting.Post(InfoMeRequest{});
+    });
+    while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
+    CHECK(!exchange.get().empty());
 }
 
 TEST_CASE("a client that keeps changing its keys does not delay others") {
     const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder, true);
-    GameServer server({.folder = folder.path, .port = 0}, ShippedTables(), settings);
-    Connection attacker(server.Port()), phone(server.Port());
+    CreateCertificate(folder);
+    TlsConnections connections(folder.path / "certificate.pem",
+                               folder.path / "certificate-key.pem");
+    std::vector<std::string> requests;
+    HttpServer server("127.0.0.1", 0, &connections, [&](const auto& request, const auto& respond) {
+        requests.emplace_back(request.path);
+        respond(200, "text/plain", "");
+    });
+    Connection phone(server.Port()), attacker(server.Port()), otherPhone(server.Port());
     const auto connected = std::async(std::launch::async, [&] {
-        attacker.Encrypt();
-        phone.Encrypt();
+        for (Connection* connection : {&phone, &attacker, &otherPhone}) connection->Encrypt();
     });
     while (connected.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
-    const auto countReceivedBytes = [](const Connection& connection) {
-        int bytes = 0;
-        ioctl(connection.socket, FIONREAD, &bytes);
-        return bytes;
-    };
-    // At first, each client receives a ticket, with which it can resume its session.
-    while (countReceivedBytes(attacker) == 0 || countReceivedBytes(phone) == 0) server.Poll();
-    const int ticketBytes = countReceivedBytes(phone);
     for (int i = 0; i < 300; ++i) {
         SSL_key_update(attacker.tls.get(), SSL_KEY_UPDATE_NOT_REQUESTED);
         SSL_do_handshake(attacker.tls.get());
     }
-    const std::string request = Connection::FormatRequest(InfoMeRequest{}, "");
-    attacker.SendBytes(request);
-    phone.SendBytes(request);
-    while (countReceivedBytes(phone) == ticketBytes) server.Poll();
-    CHECK(countReceivedBytes(attacker) == ticketBytes);
+    attacker.SendBytes("GET /attacker HTTP/1.1\r\nHost: a\r\n\r\n");
+    for (Connection* connection : {&phone, &otherPhone})
+        connection->SendBytes("GET /phone HTTP/1.1\r\nHost: a\r\n\r\n");
+    while (requests.size() < 3) server.Poll();
+    CHECK(requests.back() == "/attacker");
 }
