@@ -125,4 +125,7 @@ TEST_CASE("a text file is read word by word, and error messages contain the line
     });
     CHECK(sizes == std::vector{2, -0.5});
     CHECK(error == "box.txt:4:6: this word must be a number");
+    fs::create_directory(folder.path / "folder");
+    for (const std::string name : {"missing", "folder"})
+        CHECK(ErrorOf([&] { GetFileContent(folder.path / name); }) == name + ": cannot be read");
 }

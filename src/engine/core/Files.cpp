@@ -12,11 +12,12 @@ namespace fs = std::filesystem;
 
 std::string GetFileContent(const fs::path& file) {
     std::ifstream in(file, std::ios::binary);
-    std::string text{std::istreambuf_iterator<char>(in), {}};
-    // A folder can be opened like a file, but reading from it fails.
-    if (!in.is_open() || in.bad() || fs::is_directory(file))
-        throw ContentError(file.string() + ": cannot be read");
-    return text;
+    try {
+        if (in.is_open()) return {std::istreambuf_iterator<char>(in), {}};
+    } catch (const std::ios_base::failure&) {
+        // A folder can be opened like a file, but reading from it fails.
+    }
+    throw ContentError(file.string() + ": cannot be read");
 }
 
 namespace {
