@@ -333,3 +333,22 @@ TEST_CASE("a duel's result is stored until the game server accepts or refuses it
         CHECK(secondResponse.data.score == firstResponse.data.score);
     }
 }
+
+TEST_CASE("if data is requested again while it is being loaded, it is loaded once more") {
+    for (const RequestStatus status : {RequestStatus::Ok, RequestStatus::Refused}) {
+        CAPTURE(int(status));
+        HeadlessClient phone("");
+        phone.account.SetAccount({});
+        int attempts = 0;
+        const auto fetchData = [&]() -> Task<RequestStatus> {
+            ++attempts;
+            co_await NextFrame(phone.app.loop);
+            co_return status;
+        };
+        Reloader reloader(phone.app, fetchData);
+        reloader.Request();
+        reloader.Request();
+        while (!reloader.IsIdle()) phone.Frame();
+        CHECK(attempts == 2);
+    }
+}

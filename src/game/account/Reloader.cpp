@@ -12,17 +12,16 @@ Task<> Reloader::LoadWithRetries() {
     constexpr double minRetryDelay = 1, maxRetryDelay = 15;
     const std::weak_ptr<StructUser> requestedFor = player;
     double retryDelay = minRetryDelay;
-    while (state != State::UpToDate) {
+    while (true) {
         state = State::Loading;
         const RequestStatus status = co_await fetchData();
         if (!data.IsSignedIn(requestedFor)) co_return;
-        if (status == RequestStatus::Refused ||
-            (status == RequestStatus::Ok && state == State::Loading))
+        // The data was requested again during the attempt, so the response may be outdated.
+        if (state == State::ReloadRequested) continue;
+        if (status == RequestStatus::Ok || status == RequestStatus::Refused) {
             state = State::UpToDate;
-        // The state is still Loading only if the attempt has failed: a pause follows. If the data
-        // was requested again during the attempt, the next one starts at once, unless this one was
-        // refused.
-        if (state != State::Loading) continue;
+            co_return;
+        }
 
         state = State::WaitingToRetry;
         const double retryAt = app.loop.clock.realTime + retryDelay;
