@@ -26,26 +26,35 @@ static StoreDex OpenMoonChest(GameServer& server, const PlayerRecord& caller) {
     return draw.FinishChestDraw();
 }
 
+// Returns whether a claim has arrived after the end of the game day whose gift was claimed.
+static bool IsTooLate(const PlayerRecord& caller, std::int64_t day) {
+    return day != 0 && day < caller.me.timestamp;
+}
+
 static Reply<StoreDex> ClaimFreeGift(GameServer& server, const PlayerRecord& caller,
-                                     const GiftFreeRequest&) {
+                                     const GiftFreeRequest& request) {
+    if (IsTooLate(caller, request.day)) return Refusal{"GiftExpired"};
     if (!IsGiftNotClaimed(caller.me.dream.giftStar, server.clock.Now()))
         return Refusal{"HasReceived"};
     return OpenFreeGift(server, caller, moonGiftWeekday);
 }
 
 static Reply<StoreDex> ClaimPaidGift(GameServer& server, const PlayerRecord& caller,
-                                     const GiftPaidRequest&) {
+                                     const GiftPaidRequest& request) {
     const std::int64_t now = server.clock.Now();
+    if (IsTooLate(caller, request.day)) return Refusal{"GiftExpired"};
     if (now >= caller.me.dream.card) return Refusal{"SeasonCardExpired"};
     if (!IsGiftNotClaimed(caller.me.dream.giftMoon, now)) return Refusal{"HasReceived"};
     return OpenMoonChest(server, caller);
 }
 
 // Returns why the player cannot claim a gift of this guild now, or nothing if they can claim it.
+template <class Request>
 static std::optional<Refusal> WhyNoGuildGift(GameServer& server, const PlayerRecord& caller,
-                                             std::int32_t guild, std::int64_t claimedAt) {
-    if (!FindGuild(server.database, guild)) return Refusal{"GuildNotFound"};
-    if (caller.guild.guildId != guild) return Refusal{"UserNotInThisGuild"};
+                                             const Request& request, std::int64_t claimedAt) {
+    if (!FindGuild(server.database, request.guildId)) return Refusal{"GuildNotFound"};
+    if (caller.guild.guildId != request.guildId) return Refusal{"UserNotInThisGuild"};
+    if (IsTooLate(caller, request.day)) return Refusal{"GiftExpired"};
     if (!IsGiftNotClaimed(claimedAt, server.clock.Now()))
         return Refusal{"GuildGiftAlreadyClaimedToday"};
     return {};
@@ -53,7 +62,7 @@ static std::optional<Refusal> WhyNoGuildGift(GameServer& server, const PlayerRec
 
 static Reply<StoreDex> ClaimFreeGuildGift(GameServer& server, const PlayerRecord& caller,
                                           const GuildGiftFreeRequest& request) {
-    if (const auto refusal = WhyNoGuildGift(server, caller, request.guildId, caller.guild.freeAt))
+    if (const auto refusal = WhyNoGuildGift(server, caller, request, caller.guild.freeAt))
         return *refusal;
     if (!IsFreeGiftAvailable({.stats = caller.guild}, server.clock.Now()))
         return Refusal{"GuildGiftNotAvailableForNewMembers"};
@@ -63,7 +72,7 @@ static Reply<StoreDex> ClaimFreeGuildGift(GameServer& server, const PlayerRecord
 static Reply<StoreDex> ClaimPaidGuildGift(GameServer& server, const PlayerRecord& caller,
                                           const GuildGiftPaidRequest& request) {
     const std::int64_t now = server.clock.Now();
-    if (const auto refusal = WhyNoGuildGift(server, caller, request.guildId, caller.guild.paidAt))
+    if (const auto refusal = WhyNoGuildGift(server, caller, request, caller.guild.paidAt))
         return *refusal;
     const GuildDetail detail{.guild = *FindGuildOf(server, caller), .stats = caller.guild};
     if (!IsMonthlyCardAvailable(detail.guild, now)) return Refusal{"GuildMonthlyCardExpired"};

@@ -117,6 +117,8 @@ TEST_CASE(
     CHECK(bob.SendRequest(GuildRewardProgressClaimRequest{guild}).content == "20");
     CHECK(bob.GetRefusal(GuildRewardProgressClaimRequest{guild}) == "NoEnoughRewardProgress");
     world.server.MoveClock(day);
+    CHECK(bob.GetRefusal(GuildGiftFreeRequest{guild, bob.GetAccount().timestamp - 1}) ==
+          "GiftExpired");
     CHECK(bob.GetRefusal(GuildGiftFreeRequest{guild}) == "");
     CHECK(bob.GetRefusal(GuildGiftFreeRequest{guild + 1}) == "GuildNotFound");
 }

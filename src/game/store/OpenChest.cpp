@@ -12,6 +12,7 @@ using DrawTask = Task<std::optional<GachaResult>>;
 
 static constexpr auto buyFailedText = "购买失败，网络连接坏了……";
 static constexpr auto claimFailedText = "领取失败，网络连接坏了……";
+static constexpr auto giftExpiredText = "昨天的礼物过期啦，领今天的吧！";
 static constexpr auto notEnoughStarText = "<sprite name=\"star\">星尘不够……";
 static constexpr auto notEnoughMoonText = "<sprite name=\"moon\">月尘不够……";
 static constexpr auto notEnoughWinsText = "胜场还没有集齐……";
@@ -158,9 +159,11 @@ static DrawTask OpenPromotionChest(App& app, int receipt) {
 static DrawTask OpenGiftChest(App& app, bool isFree) {
     const std::vector<RefusalMessage> messages{{"SeasonCardExpired", "季卡过期了……"},
                                                {"HasReceived", "已经领过了……"},
+                                               {"GiftExpired", giftExpiredText},
                                                {"", claimFailedText}};
-    return isFree ? RequestChestDraw(app, GiftFreeRequest{}, messages)
-                  : RequestChestDraw(app, GiftPaidRequest{}, messages);
+    const std::int64_t day = app.Get<Data>().account.Get().timestamp;
+    return isFree ? RequestChestDraw(app, GiftFreeRequest{day}, messages)
+                  : RequestChestDraw(app, GiftPaidRequest{day}, messages);
 }
 
 static DrawTask OpenGuildGiftChest(App& app, bool isFree, int guildId) {
@@ -170,9 +173,11 @@ static DrawTask OpenGuildGiftChest(App& app, bool isFree, int guildId) {
         {"GuildMonthlyCardExpired", "公会月卡过期了……"},
         {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
         {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
+        {"GiftExpired", giftExpiredText},
         {"", claimFailedText}};
-    return isFree ? RequestChestDraw(app, GuildGiftFreeRequest{guildId}, messages)
-                  : RequestChestDraw(app, GuildGiftPaidRequest{guildId}, messages);
+    const std::int64_t day = app.Get<Data>().account.Get().timestamp;
+    return isFree ? RequestChestDraw(app, GuildGiftFreeRequest{guildId, day}, messages)
+                  : RequestChestDraw(app, GuildGiftPaidRequest{guildId, day}, messages);
 }
 
 static DrawTask OpenGemCase(App& app, const ChestToOpen& chest) {

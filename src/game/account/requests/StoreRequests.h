@@ -66,8 +66,11 @@ template <EndpointPath requestPath>
 struct DailyGiftRequest {  // claims a daily gift
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
+    // Start of the game day whose gift the player claims. Without it, a request that arrives after
+    // the daily reset would use up the new day's gift. App 1.1.0 does not send it.
+    std::int64_t day = 0;
     std::int32_t equipVersion = 5, version = 2, maxVersion = 3;
-    RECORD(DailyGiftRequest, equipVersion, version, maxVersion)
+    RECORD(DailyGiftRequest, day, equipVersion, version, maxVersion)
 };
 using GiftFreeRequest = DailyGiftRequest<"/api/gift/free">;
 using GiftPaidRequest = DailyGiftRequest<"/api/gift/paid">;
