@@ -78,7 +78,7 @@ struct UnreliableConnection {
 
     World& world;
     std::vector<Respond> noticeRequests;
-    HttpServer proxy{"127.0.0.1", 0, [this](const auto& request, const auto& respond) {
+    HttpServer proxy{"127.0.0.1", 0, nullptr, [this](const auto& request, const auto& respond) {
                          ForwardRequest(request, respond);
                      }};
 };
