@@ -156,6 +156,27 @@ TEST_CASE_FIXTURE(
     CHECK(ann.Await(ann.invites.InviteCreate(bob.GetUserId(), TeamPlayMode::PVE)));
 }
 
+TEST_CASE_FIXTURE(TwoFriends,
+                  "teams: a player who gets no response and invites the friend again appears in "
+                  "the chat with one invitation") {
+    const auto invite = [&] {
+        return ann.Await(ann.invites.InviteCreate(bob.GetUserId(), TeamPlayMode::PVE));
+    };
+    const auto countInvitations = [&] {
+        return *world.server.database.QueryValue<int>("SELECT count(*) FROM message");
+    };
+    ann.connection.chooseMessageDelivery = [](const std::string& path) {
+        return path == SendCustomMessageRequest::path ? Delivery::ResponseLost
+                                                      : Delivery::Delivered;
+    };
+    CHECK(!invite());
+    ann.connection.chooseMessageDelivery = [](auto&) { return Delivery::Delivered; };
+    CHECK(invite());
+    CHECK(countInvitations() == 1);
+    CHECK(invite());  // the friend has not responded, so the player wants to remind them
+    CHECK(countInvitations() == 2);
+}
+
 TEST_CASE_FIXTURE(TwoFriends, "teams: a player is told that a former friend has left the team") {
     Invite();
     TestPlayer(world, "ann", KeepInitialProfile{}).SendRequest(DislikeRequest{bob.GetUserId()});

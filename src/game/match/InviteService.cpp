@@ -52,18 +52,22 @@ Task<bool> InviteService::SendInvitation(std::int32_t user, std::int32_t guild,
     }
     const CustomElem invitation{NoticeKey::invite, std::to_string(created.data.id),
                                 TextOf(playMode)};
+    auto& im = app.Get<ImClient>();
+    ChatMessage message = im.CreateMessage("", guild > 0 ? std::to_string(guild) : "");
+    const std::tuple key(user, guild, invitation.description, playMode);
+    message.clientMsgID = unconfirmedMessageIds.try_emplace(key, message.clientMsgID).first->second;
     Response<> sent;
     if (guild > 0) {
-        auto& im = app.Get<ImClient>();
-        ChatMessage message = im.CreateMessage("", std::to_string(guild));
         message.contentType = ContentType::custom;
         message.customElem = invitation;
         sent.status = (co_await im.SendMessage(message)).status;
     } else {
         sent = co_await api.Call<SendCustomMessageRequest>(invitation.data, invitation.description,
-                                                           invitation.extension, user);
+                                                           invitation.extension, user,
+                                                           message.clientMsgID);
         if (sent) api.SendInBackground<PushRequest>(user);
     }
+    if (sent) unconfirmedMessageIds.erase(key);
     if (!sent)
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);
