@@ -416,6 +416,7 @@ static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRec
 static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
                                      const LoginChatRequest&) {
     GrantPaidOrders(server, caller);
+    server.matchmaker.SetCurrentPhone(server.matchmaker[caller.Id()]);
     return ChatToken{server.notices.CreateChatToken(caller.Id())};
 }
 

@@ -47,6 +47,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
 
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
+    if (matchmaker.IsFromPreviousPhone(player)) return Refusal{"SignedInElsewhere"};
     if (isWithFriend) {
         // Returns the existing search if the friend has already started one for both players, or if
         // the client has sent this request twice.
@@ -77,6 +78,7 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
                                     const GetTicketRequest&) {
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
+    if (matchmaker.IsFromPreviousPhone(player)) return Refusal{"SignedInElsewhere"};
     if (player.search.ticket.empty()) {
         const bool isFriendInBattle =
             matchmaker[TeamCompanionOf(server, me.Id())].state == InBattle;

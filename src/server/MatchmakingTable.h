@@ -33,6 +33,10 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 // search with a friend (friendLeft). A search for a stranger continues until it times out or the
 // player starts a new one.
 //
+// If the player signs in on another phone, the game server refuses all further requests of the old
+// phone to search or to ask for the state of the search. So it is as if the old phone had stopped:
+// it cannot find a battle to which the player would not come.
+//
 // Example: a battle was found for the friends Ann and Bob. Bob's phone knows it and asks whether he
 // can enter. At this moment, Ann closes the app.
 // - If her phone knew the battle, too, the match is final. Bob enters the battle, waits there for

@@ -278,6 +278,12 @@ TEST_CASE_FIXTURE(TwoFriends,
 
 TEST_CASE_FIXTURE(TwoFriends,
                   "search: after a sign-in on another phone, the old phone's search ends") {
+    SUBCASE("the old phone learns of the sign-in") {}
+    SUBCASE("the old phone does not learn of it, because messages are lost") {
+        ann.connection.chooseMessageDelivery = [](const std::string& path) {
+            return path == AwaitNoticesRequest::path ? Delivery::ResponseLost : Delivery::Delivered;
+        };
+    }
     ann.matchmaking->SingleAsync();
     REQUIRE(PlayUntil([&] { return ann.matchmaking->IsClickable(); }));
     FakeConnection otherLine(world.server);
