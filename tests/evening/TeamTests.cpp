@@ -389,6 +389,28 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(ann.shownMessages.toasts == toasts);
 }
 
+TEST_CASE_FIXTURE(TwoFriends,
+                  "search: a player who was repeatedly absent reads why no stranger is found") {
+    TeamUp();
+    Matchmaker& matchmaker = world.server.matchmaker;
+    for (int times = 0; times < 3; ++times) matchmaker.Penalize(matchmaker[bob.GetUserId()]);
+    bob.shownMessages.toasts.clear();
+    SUBCASE("with a friend, the player does not have to wait") {
+        bob.matchmaking->TeamAsync(TeamPlayMode::PVE);
+        CHECK(PlayUntil([&] { return !bob.matchmaking; }, 10));
+        CHECK(bob.shownMessages.toasts.empty());
+    }
+    SUBCASE("with a stranger") {
+        bob.invites.InviteQuit();
+        REQUIRE(PlayUntil([&] { return !ann.invites.HasPaired(); }, 3));
+        for (TestPhone* who : {&ann, &bob}) who->matchmaking->SingleAsync();
+        Play(15);
+        CHECK(bob.shownMessages.toasts.size() == 1);
+        CHECK(bob.shownMessages.toasts.back().find(" 秒后再为你找同伴") != std::string::npos);
+        CHECK(PlayUntil([&] { return !ann.matchmaking && !bob.matchmaking; }, 10));
+    }
+}
+
 TEST_CASE_FIXTURE(TwoFriends, "match: a search continues however many companions leave") {
     bool knowsRoom = false;
     ann.connection.log = [&](const std::string& message) {

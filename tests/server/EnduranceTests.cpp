@@ -216,6 +216,22 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");
 }
 
+TEST_CASE("a player who leaves a match gets a penalty, unless the battle has failed") {
+    MatchmakingWorld lobby;
+    lobby.RegisterBattleServer();
+    lobby.ann.SearchMatch();
+    lobby.bob.SearchMatch();
+    bool hasFailed = false;
+    SUBCASE("the battle is open") {}
+    SUBCASE("the battle has failed") {
+        hasFailed = true;
+        lobby.server.battles.HandleReport(
+            {lobby.receivedBattleSetups.at(0).matchRoomId, 0, {{lobby.bob.id, RunOutcome::Lost}}});
+    }
+    const std::string ticket = lobby.ann.SearchMatch();
+    CHECK((lobby.ann.SendRequest(GetTicketRequest{ticket}).penaltySeconds == 0) == hasFailed);
+}
+
 TEST_CASE(
     "a player who did not join a battle waits longer for the next match, even if the battle was "
     "moved to another server") {

@@ -139,9 +139,17 @@ Task<> MatchmakingService::Search(CreateTicketRequest request) {
     co_await PollSearch();
 }
 
+// Explains why nobody is found for so long. Often, the player's network blocks battles.
+static void ExplainPenalty(const App& app, int seconds) {
+    app.Get<MessageDisplay>().Alert("你刚才几次都没能进入战斗……\n" + std::to_string(seconds) +
+                                    " 秒后再为你找同伴。\n要是总连不上，换个网络试试吧！");
+}
+
 // Asks the game server once a second for the state of the search, until the player can enter a
 // battle or the search has failed.
 Task<> MatchmakingService::PollSearch() {
+    constexpr int longPenalty = 15;  // seconds; nobody wonders about a shorter search
+    bool hasExplainedPenalty = false;
     const double& now = app.loop.clock.realTime;
     while (true) {
         const GetTicketRequest request{ticketId};
@@ -155,6 +163,9 @@ Task<> MatchmakingService::PollSearch() {
         if (response.data.id != ticketId) searchKind = SearchKind::CalledByFriend;
         ticketId = response.data.id;
         state = response.data.status == "created" ? State::Searching : State::Matched;
+        const int penalty = response.data.penaltySeconds;
+        if (penalty >= longPenalty && !std::exchange(hasExplainedPenalty, true))
+            ExplainPenalty(app, penalty);
         // In real time, however few frames the phone draws: the game server matches only players
         // whose phones ask regularly.
         co_await Until(app.loop, [&now, next = now + 1] { return now >= next; });
