@@ -12,6 +12,7 @@
 #include "server/Users.h"
 
 // All times are in seconds.
+
 static constexpr int openTimeout = 15;  // a battle has failed if no host opens it within this time
 // If a battle server has not opened a battle this long after its creation, this process hosts the
 // battle instead.
@@ -176,8 +177,9 @@ void Battles::RegisterBattleServer(std::string address, std::uint16_t port, Setu
     AssignBattleServers();
 }
 
-// Returns a battle server that is waiting for a battle, or the end of the list. Skips servers that
-// have failed recently, so that this process hosts the battle instead.
+// Returns a waiting battle server with this `port` (see WaitingBattleServer), or the end of the
+// list. With port 0, skips servers that have failed recently, so that this process hosts the battle
+// instead.
 std::vector<Battles::WaitingBattleServer>::iterator Battles::FindWaitingBattleServer(
     std::uint16_t port) {
     return std::ranges::find_if(waitingBattleServers, [=, this](const WaitingBattleServer& host) {

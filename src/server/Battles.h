@@ -47,8 +47,9 @@ public:
     void HandleReport(const BattleReport& report);
     void Update();  // assigns hosts and handles results; call this between requests
 
-    // The first call loads the content for battles, and throws if it is missing or broken.
-    BattleRooms& LocalRooms();  // returns the battles that this process hosts itself
+    // Returns the battles that this process hosts itself. The first call loads the content for
+    // battles, and throws if it is missing or broken.
+    BattleRooms& LocalRooms();
     // Adds a battle server that is waiting for its next battle. `sendSetup` is called once: with
     // the battle, or with null if there was none in time.
     using SetupCallback = std::function<void(const BattleSetup*)>;
@@ -58,11 +59,11 @@ public:
 
 private:
     struct WaitingBattleServer {
-        std::string address;  // IP address of the battle server
+        std::string address;
         // port of a server that only hosts battles for clients on its own machine; 0 for all others
         std::uint16_t port = 0;
-        SetupCallback sendSetup;            // sends the battle to the battle server
-        std::function<bool()> isConnected;  // false once the battle server has disconnected
+        SetupCallback sendSetup;
+        std::function<bool()> isConnected;
         std::int64_t askedForBattleAt = 0;
     };
 

@@ -289,7 +289,8 @@ static std::vector<Conversation> SelectConversations(GameServer& server,
 }
 
 // Reads a stored message. In private chats the sender's photo is replaced with their current one.
-// In guild chats it stays the one from when the message was written.
+// In guild chats it stays the one from when the message was written, unless the sender's profile no
+// longer contains it.
 static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     auto message = records::FromJson<ChatMessage>(record);
     const bool isInGuild = !message.groupID.empty();

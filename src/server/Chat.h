@@ -14,7 +14,7 @@ std::string_view FindReasonToRejectMessage(GameServer& server, const PlayerRecor
 // with this ID, does nothing.
 void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int32_t toUserId,
                        const CustomElem& invitation, const std::string& messageId);
-// Marks a team invitation as read, because the player has joined the friend's team.
+// Marks a team invitation as read, because the two players are a team now.
 void MarkInviteRead(GameServer& server, std::int32_t player, std::int32_t sender,
                     const std::string& inviteId);
 

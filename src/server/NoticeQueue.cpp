@@ -9,6 +9,7 @@
 #include "server/Tokens.h"
 
 // All times are in seconds.
+
 static constexpr int absenceTimeout = 60;  // players who send no request for this long are offline
 // Players whose connection was closed are offline sooner, after this time. It is long enough to
 // reconnect.

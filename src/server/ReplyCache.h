@@ -7,8 +7,8 @@ inline constexpr Refusal alreadyDone{"DoneBefore", alreadyDoneCode};
 // them until they get a reply. If a request has changed something, its reply is stored for an hour,
 // and repeated requests with the same number get it again.
 struct RequestKey {
-    std::int32_t player;  // user id of the player who sent the request
-    std::int64_t number;  // number that the client has given to the request; 0 if it has none
+    std::int32_t player;
+    std::int64_t number;  // the client's number for the request; 0 if it has none
 };
 std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey requestKey);
 void CacheReply(GameServer& server, RequestKey requestKey, std::string_view reply);
