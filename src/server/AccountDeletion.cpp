@@ -39,8 +39,6 @@ static void AnonymizeMessages(Database& database, std::int32_t player) {
         player);
 }
 
-// Deletes all data of an account. If the account has many messages, each call deletes only a part
-// of them.
 static void PurgeAccount(GameServer& server, std::int32_t player) {
     constexpr int messagesPerCall = 200;
     Database& database = server.database;

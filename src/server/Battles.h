@@ -41,7 +41,6 @@ public:
     const Room* Find(std::int32_t battleNumber) const;
     // Returns the number of the open battle to which the player belongs, or 0 if there is none.
     std::int32_t FindBattleNumberOfPlayer(std::int32_t player) const;
-    // Returns the battle if the player may join it now, or else null.
     const Room* FindJoinableRoom(const std::string& matchRoomId, std::int32_t player);
     void Cancel(std::int32_t battleNumber);
     void HandleReport(const BattleReport& report);

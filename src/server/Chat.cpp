@@ -299,7 +299,6 @@ static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     return message;
 }
 
-// Returns the entry that tells a client to remove a deleted conversation.
 static Conversation CreateConversationRemovalEntry(const std::string& id, std::int64_t change) {
     return {.conversationID = id, .moved = change, .isDeleted = true};
 }

@@ -245,8 +245,7 @@ bool Database::RunSqlScript(const std::string& commands) {
     return sqlite3_exec(connection, commands.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 
-// Runs all migration steps that the database does not have yet. If one of them fails, none takes
-// effect.
+// If one of the steps fails, none takes effect.
 bool Database::MigrateSchema() {
     const std::size_t appliedSteps = *QueryValue<std::size_t>("PRAGMA user_version");
     if (appliedSteps > std::size(migrations))

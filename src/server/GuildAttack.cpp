@@ -15,7 +15,6 @@
 // Endpoints for attacks in the guild war. Members of a guild attack the other guild's defenders,
 // who fight one after another. Each attack continues where the previous one has stopped.
 
-// Returns the error key if the player cannot attack now, or an empty text if they can.
 static std::string_view WhyCannotAttack(GameServer& server, const PlayerRecord& caller,
                                         std::optional<GuildMatchup>& matchup) {
     constexpr int maxAttackSeconds = 180;
@@ -211,8 +210,6 @@ static bool IsMatchupResultFinal(GameServer& server, const PlayerRecord& caller,
     return matchup.result > 0 && (!caller.attack.isForfeit || server.clock.Now() >= deadline);
 }
 
-// Returns the error key if the result of the attack arrives too late, or an empty text if the
-// server still accepts it.
 static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& caller,
                                    const std::optional<GuildMatchup>& matchup) {
     if (caller.guild.guildId < 1) return notInGuild.key;

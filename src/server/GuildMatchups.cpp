@@ -249,8 +249,6 @@ static void AwardPrizesAndStartGuildWarSeason(GameServer& server, std::int32_t s
     server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }
 
-// Ends matchups from before this day, but at most `maxCount` of them. Returns how many it has
-// ended.
 static int EndGuildMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
     int endedCount = 0;
     for (const auto& [record] : server.database.Query<std::string>(

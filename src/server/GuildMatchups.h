@@ -60,7 +60,6 @@ void AssignDefenders(GameServer& server, const GuildMatchup& matchup, MatchupSid
 // Returns the player, or null if they have deleted their account. Players who have left the guild
 // still defend it until the end of the day.
 const PlayerRecord* FindDefender(GameServer& server, std::int32_t id);
-// Returns whether `attackingGuild` still has a defender to beat.
 bool HasUndefeatedDefender(GameServer& server, GuildMatchup& matchup, std::int32_t attackingGuild);
 
 // Returns the guild's latest matchup. `skip` is the number of newer matchups to skip.

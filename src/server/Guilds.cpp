@@ -189,7 +189,6 @@ static Reply<GuildResponse> ExitGuild(GameServer& server, PlayerRecord& caller,
     return GuildResponse{*guild};
 }
 
-// Returns the guild with this ID if the player is its leader, or else nothing.
 static std::optional<Guild> FindGuildLedBy(GameServer& server, const PlayerRecord& caller,
                                            std::int32_t guild) {
     const auto ownGuild = FindGuildOf(server, caller);

@@ -16,7 +16,7 @@ void AddGuildContribution(GameServer& server, PlayerRecord& player);
 // Adds this progress towards the guild's reward to each of its members.
 void AddGuildRewardProgress(GameServer& server, std::int32_t guild, int progress);
 
-// Extends the guild's monthly card. Returns when it expires, in Unix seconds.
+// Returns when the card expires, in Unix seconds.
 std::int64_t ExtendMonthlyCard(GameServer& server, const Guild& guild);
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild);

@@ -92,7 +92,6 @@ private:
 // memory. Clients that fetch the same content at the same time share one file.
 class LargeResponseFiles {
 public:
-    // Size in bytes from which a response is sent from a file.
     static constexpr std::size_t minBytesToSendFromFile = 64 << 10;
 
     void AppendResponse(evbuffer* output, std::string_view response, bool isEncrypted) {
@@ -135,7 +134,6 @@ private:
                                          EVBUF_FS_CLOSE_ON_FREE);
     }
 
-    // Files that are being sent, by the hash of their content.
     std::unordered_map<std::string, evbuffer_file_segment*> responseFilesBySha256;
 };
 
@@ -297,7 +295,7 @@ static bool IsPlayerConnection(int socket) {
 // before and will soon do so again, and phones that are waiting for notices now.
 void HttpServer::CloseIdleConnections() {
     if (!IsNearDescriptorLimit(evconnlistener_get_fd(impl->listener))) return;
-    struct Client {          // an open connection
+    struct Client {
         bool isLongPolling;  // is waiting for notices now
         bool hasLongPolled;  // has waited for notices before
         bool hasSentData;

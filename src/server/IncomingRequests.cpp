@@ -22,7 +22,7 @@ static constexpr std::size_t maxSmallTotal = 48 << 20;
 static constexpr std::size_t maxLargeTotal = 48 << 20;
 // Seconds for a whole request; clients give up after the same time.
 static constexpr int receiveTimeout = 60;
-static constexpr std::ptrdiff_t minBytesPerSecond = 20'000;  // minimum speed of an upload
+static constexpr std::ptrdiff_t minBytesPerSecond = 20'000;
 // Allows an upload to stall for up to five seconds.
 static constexpr std::ptrdiff_t initialByteCredit = 5 * minBytesPerSecond;
 

@@ -184,7 +184,6 @@ static void SaveOrder(GameServer& server, const PlayerRecord& caller, const IapP
     DeleteOldUnpaidOrders(server.database, caller.Id());
 }
 
-// Creates an order and returns its number, or nothing if the player cannot buy the product.
 static std::optional<std::string> CreateOrder(GameServer& server, const PlayerRecord& caller,
                                               const IapProduct* product) {
     if (!product || !IsOnSale(server, caller, *product, StartOfToday(server))) return {};

@@ -209,7 +209,6 @@ static bool IsPhotoInProfile(GameServer& server, const std::vector<std::string>&
     });
 }
 
-// Adds an uploaded photo to the first free position in the player's profile.
 static Reply<ImageData> AddPhotoToProfile(GameServer& server, const PlayerRecord& caller,
                                           const ImageUploadRequest& request) {
     if (!HasPhoto(server.database, caller.Id(), request.fileName)) return Refusal{"NoSuchPhoto"};

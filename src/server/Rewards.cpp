@@ -42,7 +42,6 @@ struct RewardClaim {     // a player's request for the rewards up to a row of a 
     Track track;
 };
 
-// Returns how much moon dust the player gets for this claim, or nothing if they cannot claim it.
 template <class Row>
 static std::optional<BasicClass> CalculateMoonDust(const std::vector<Row>& rows,
                                                    std::int32_t Row::*requirement,
@@ -80,8 +79,6 @@ static Reply<BasicClass> ClaimMoonDustForDuels(GameServer& server, const PlayerR
     return *moon;
 }
 
-// Returns why the player cannot choose this item of a legendary suit as a reward, or nothing if
-// they can.
 static std::optional<Refusal> WhyCannotChooseItem(GameServer& server, const PlayerRecord& caller,
                                                   std::int32_t id, std::int32_t type) {
     const LookItem item{.id = id, .typeItem = ItemType(type)};

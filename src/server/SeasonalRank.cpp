@@ -42,7 +42,6 @@ static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int 
     return rows;
 }
 
-// Returns the player's rank in the season, with the players who are ranked around them.
 static Reply<SeasonalRank> LoadMyRank(GameServer& server, const PlayerRecord& caller,
                                       const LoadMySeasonalRankRequest&) {
     constexpr int groupSize = 50;

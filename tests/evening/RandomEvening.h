@@ -40,7 +40,7 @@ struct RandomPlayer {
     std::unique_ptr<TestPhone> phone{}, otherPhone{};  // null while the app is closed
     struct ActionCoroutines : WeakRefTarget {};
     std::optional<ActionCoroutines> actions{};  // owns the coroutines of what the player does
-    double appClosedUntil = 0;                  // when the player opens the app again
+    double appClosedUntil = 0;
     double battleRequestSince = Api::never;  // start of the oldest pending request about a battle
     double battleTimeoutAt = -60;            // when a request about a battle has last timed out
 

@@ -59,7 +59,6 @@ struct ScriptedEvening : TwoPhones {
             },
             line);
     }
-    // Waits until both players have finished their actions and the condition is true.
     void WaitForBothPlayers(
         const std::function<bool()>& condition = [] { return true; }, int line = __builtin_LINE()) {
         Wait([&] { return HasFinishedActions(ann) && HasFinishedActions(bob) && condition(); },

@@ -44,7 +44,6 @@ struct TwoFriends : TwoPhones {
     std::string lostRequestPath;  // player and path of a request that will be lost once
 };
 
-// Starts a search for strangers, and returns the ticket.
 std::string Search(TestPlayer& stranger) {
     const MatchPlayer player{.userId = stranger.id, .version = GetVersion()};
     const std::string ticket = stranger.SendRequest(CreateTicketRequest{.players = {player}}).id;

@@ -1,7 +1,6 @@
 #pragma once
 #include "tests/evening/SimulatedServer.h"
 
-// The phones of two players. Each has its own connection to the game server.
 struct TwoPhones : SimulatedServer {
     void Frame() {
         for (TestPhone* who : {&ann, &bob}) who->Frame();

@@ -54,7 +54,7 @@ struct MatchFixture {
     const int version = ++createdMatchCount;
     TestPlayer ann, bob;
     std::string ticket;  // ID of Ann's search
-    std::string roomId;  // ID of the battle that was found
+    std::string roomId;
 };
 
 struct SearchTransitionCase {

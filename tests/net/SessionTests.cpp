@@ -14,7 +14,6 @@ namespace {
 
 constexpr std::uint16_t serverPort = 1;
 
-// Logs each call and each changed value that it receives.
 class EventLogger : public NetComponent {
 public:
     explicit EventLogger(Object& object) : NetComponent(object) {

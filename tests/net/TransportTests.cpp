@@ -86,7 +86,6 @@ private:
     std::map<LinkId, MessageNumbers> messageNumbers;
 };
 
-// A server and a client, with all events that each of them received.
 struct ConnectedPair {
     explicit ConnectedPair(const ConnectionTicket& ticket = MakeTicket(1))
         : client(network.OpenSocket(2), SimNetwork::MakeAddress(serverPort), ticket, 0, settings) {}

@@ -38,7 +38,7 @@ public:
         for (int i = 0; i < 6; ++i) SignIn(i);
     }
 
-    // Sends one random request. Returns whether it was accepted.
+    // Returns whether the request was accepted.
     bool SendRandomRequest() {
         if (HappensOnceIn(2)) playerIndex = random() % players.size();
         // Half of the requests use an endpoint near the previous one, because related endpoints are

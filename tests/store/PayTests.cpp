@@ -8,7 +8,6 @@
 
 namespace {
 
-// A player who is signed in to a server with prepared responses.
 struct SignedInBuyer : Buyer<HeadlessClient> {
     explicit SignedInBuyer(const CannedServer& server) : Buyer(server.Address()) {
         app.log.enable = false;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Returns a player with this weapon and these treasures. The boss in the tests copies this player.
+// The boss in the tests copies this player.
 SimOptions::SimPlayer MakeEquippedPlayer(std::int32_t weapon,
                                          std::vector<std::int32_t> treasures = {}) {
     SimOptions::SimPlayer player = SimOptions::MakeDefaultPlayer(9);

@@ -48,7 +48,7 @@ TEST_CASE("the on-screen stick moves the player, who slides along walls") {
     battle.MoveStick(0.5, {0, 0, 7});  // the speed does not depend on how far the stick is pushed
     CHECK(me.transform.position.z - startPosition.z == doctest::Approx(5.5 * 0.5).epsilon(0.01));
     CHECK(me.anim.IsWalking());
-    CHECK(me.mount.Get() == MountType::HORSE);  // the mount that the player has equipped
+    CHECK(me.mount.Get() == MountType::HORSE);
     CHECK(std::abs(me.transform.Yaw()) < 5);
 
     battle.MoveStick(3, {-1, 0, 1});

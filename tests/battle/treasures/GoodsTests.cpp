@@ -30,8 +30,6 @@ struct RoomVisit {
     Player& GetServerPlayer() const { return *GetScene().fighters.P1; }
     Goods& GetMyGoods() const { return client1.Me()->goods; }
 
-    // Checks that all peers agree on the treasures that players have, and on those that can still
-    // be offered.
     void CheckTreasuresAgree() {
         CHECK(battle.DescribeStateDifference() == "");
         for (const SimPeer& peer : battle.clients) {

@@ -11,7 +11,6 @@
 
 using Ids = std::vector<std::int32_t>;
 
-// Checks that all peers agree on each player's treasures and on the treasures to be offered next.
 static void CheckTreasuresAgree(SimBattle& battle) {
     CHECK(battle.DescribeStateDifference() == "");
     const auto& server = battle.server.app.Get<BattleScene>();
