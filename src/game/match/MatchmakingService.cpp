@@ -86,8 +86,9 @@ void MatchmakingService::Update() {
 // --- start and end of a search
 
 void MatchmakingService::BeginSearch(SearchKind newKind) {
-    // A friend who calls again and again must not keep the player from cancelling.
-    constexpr double inARow = 10;  // seconds
+    // Calls by the friend within so many seconds count as one. Otherwise a friend who calls again
+    // and again could keep the player from cancelling.
+    constexpr double inARow = 10;
     const double now = app.loop.clock.realTime;
     const bool isRepeatedCall =
         newKind == SearchKind::CalledByFriend && searchKind == newKind && now < startedAt + inARow;

@@ -63,8 +63,8 @@ struct TreasuresNetworkData {
 };
 
 // These functions return a record as one line for the log, such as "HPMax: 12, Attack: 3" or "71,
-// 5".
-std::string FormatForLog(const BuffNetworkData& buffs);  // lists the newest buff first
+// 5". The newest buff comes first.
+std::string FormatForLog(const BuffNetworkData& buffs);
 std::string FormatForLog(const TreasuresNetworkData& treasures);
 std::string FormatForLog(const records::Type& type, const void* record);
 template <class T>

@@ -13,9 +13,9 @@
 #include "game/battle/snowballs/SnowBallMap.h"
 #include "game/data/Data.h"
 
-// Seconds
-static constexpr double attemptTimeout = 4;  // for one attempt to connect
-static constexpr double quitTimeout = 2;  // after a request to quit, if the server does not respond
+static constexpr double attemptTimeout = 4;  // seconds for one attempt to connect
+// Seconds after which the client leaves the battle even if the server does not respond.
+static constexpr double quitTimeout = 2;
 // The player can rejoin for this many seconds after losing the connection.
 static constexpr int reconnectSeconds = 15;
 

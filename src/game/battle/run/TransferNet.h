@@ -26,8 +26,8 @@ public:
     Property<bool> isInDoor;
     Event<> leftRoom, enteredRoom;
 
-    // Set on the server:
-    NetVariable<bool> isAtDoor{*this};  // whether the client reports its player in the door
+    // Whether the client reports its player in the door. Set on the server.
+    NetVariable<bool> isAtDoor{*this};
     bool CanLeaveRoom() const;
 
 private:

@@ -18,7 +18,7 @@ public:
 
     // What the duel changes for the player, from the game server's response. The result screen
     // shows it.
-    int myScoreAdd = 0;  // change of the player's rank score
+    int myScoreAdd = 0;
     bool willMedalAdd = false;
 
 private:
