@@ -17,4 +17,5 @@ void BenchSound(BenchmarkReport& report);
 void BenchBattleServer(BenchmarkReport& report);
 void BenchMatchmaking(BenchmarkReport& report);
 void BenchCrowdedGameServer(BenchmarkReport& report);
+void BenchWaitingPhones(BenchmarkReport& report);
 void BenchProjectBuild(BenchmarkReport& report);

@@ -1,14 +1,14 @@
 #include <GLES3/gl3.h>
-#include <unistd.h>
 
-#include <csignal>
 #include <fstream>
 #include <memory>
 #include <stdexcept>
 
 #include "bench/BenchmarkReport.h"
 #include "bench/Benchmarks.h"
+#include "bench/GameServerProcess.h"
 #include "bench/HeadlessClient.h"
+#include "bench/TemporaryFolder.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
 #include "engine/screen/canvas/Canvas.h"
@@ -25,46 +25,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* account = "level15";
-
-std::string GetProgramPath(const char* name) {
-    return "'" + (ResourceFolder().parent_path() / "bin" / name).string() + "'";
-}
-
-struct TemporaryFolder {
-    TemporaryFolder() { DeleteFiles(); }
-    ~TemporaryFolder() { fs::remove_all(path); }
-    void DeleteFiles() const {
-        fs::remove_all(path);
-        fs::create_directories(path);
-    }
-    const fs::path path = fs::temp_directory_path() / ("bench-client-" + std::to_string(getpid()));
-};
-
-// A game server with accounts that have played for a while.
-struct GameServerProcess {
-    explicit GameServerProcess(const fs::path& folder)
-        : programOutput(
-              popen(("echo $$; exec " + GetProgramPath("game-server") +
-                     " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
-                        .c_str(),
-                    "r"),
-              pclose),
-          serverProcessId(std::stoi(ReadLine())),
-          gameServerAddress(ReadLine()) {}
-    ~GameServerProcess() { kill(serverProcessId, SIGTERM); }
-
-    std::string ReadLine() const {
-        char line[200] = "";
-        if (!std::fgets(line, sizeof line, programOutput.get()))
-            throw std::runtime_error("the game server did not start");
-        const std::string words = line;
-        return words.substr(0, words.find('\n'));
-    }
-
-    const std::unique_ptr<FILE, int (*)(FILE*)> programOutput;
-    const int serverProcessId;
-    const std::string gameServerAddress;
-};
 
 // Returns the seconds from the start of a client until it has finished the script.
 double MeasureScriptTime(const fs::path& folder, const std::string& script,
