@@ -33,7 +33,7 @@ void StoryText::Fade(float alpha, double seconds) {
 std::string StoryText::ChooseForPlatform([[maybe_unused]] std::string mobileText,
                                          [[maybe_unused]] std::string desktopText) {
 #if defined(__ANDROID__) || defined(__IPHONEOS__)
-    return onPhones;
+    return mobileText;
 #else
     return desktopText;
 #endif
