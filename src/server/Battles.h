@@ -24,7 +24,7 @@ public:
         std::string address{};   // IP address of the host
         std::int64_t openedAt = 0;  // when the battle was opened, by `clock.MonotonicSeconds`
         // Whether the game server can host the battle itself if the battle server fails.
-        bool canMoveToAnotherServer = false;
+        bool canBeHostedHere = false;
         std::int32_t absentPlayerId = 0;  // ID of a player who has not joined in time, or 0
         // If no battle server has asked for a new battle by this time, this process hosts the
         // battle itself. Empty once the battle has a host.
@@ -71,7 +71,7 @@ private:
     Room* FindByMatchRoomId(const std::string& matchRoomId);
     std::vector<WaitingBattleServer>::iterator FindWaitingBattleServer(std::uint16_t port);
     void AssignBattleServers();
-    void MoveBattleToAnotherServer(Room& room);
+    void HostBattleHere(Room& room);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers, which clients also use

@@ -12,7 +12,7 @@
 // Marks the player as back from their battle, and returns whether further battles are rewarded
 // today. Clients send this request when the home screen opens.
 static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
-                                        const RewardLimitRequest&) {
+                                        const ReturnFromBattleRequest&) {
     caller.room = 0;
     return TaskData{caller.me.dream.taskCount, IsUnderBattleLimit(caller.me)};
 }

@@ -105,7 +105,7 @@ static Reply<> CheckInviteCodeUnused(GameServer&, const PlayerRecord& caller,
 // Gives the player moon dust for the snowball fights that they have won since the last claim, even
 // on earlier days. Only the first five that are claimed on a day are rewarded.
 static Reply<BasicClass> ClaimSnowballRewards(GameServer&, PlayerRecord& caller,
-                                              const SetActivityRequest&) {
+                                              const ClaimSnowballRewardsRequest&) {
     constexpr int reward = 2, maxRewardsPerDay = 5;
     int moon = 0;
     for (; caller.unpaidDuels > 0; --caller.unpaidDuels)

@@ -51,7 +51,7 @@ TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
         DialogueChecker checker;
         for (int visit = 0; visit < person.dialogCount; ++visit) {
             checker.visitCount = visit;
-            checker.PlayAllOptions("D" + std::to_string(person.id), person.visitCountStorageKey);
+            checker.PlayAllOptions("D" + std::to_string(person.id), person.nextDialogueStorageKey);
         }
         CHECK(checker.commands.contains("Shop") == (person.id == 501));
         CHECK(checker.commands.contains("ChestOpen") == (person.id == 502));

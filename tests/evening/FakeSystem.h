@@ -1,4 +1,5 @@
 #pragma once
+#include <limits>
 #include <random>
 
 // Replaces the system's clock and its random numbers in this program. A test with the same seed
@@ -6,6 +7,7 @@
 struct FakeSystem {
     explicit FakeSystem(int seed);  // resets the clock and the random numbers
     static inline double now = 0;   // Unix seconds, for clients and the game server
+    static constexpr double never = std::numeric_limits<double>::infinity();
     static inline std::mt19937_64 random;
 };
 

@@ -127,7 +127,7 @@ TEST_CASE("payments: while the phone is offline, a cancelled payment is not show
             REQUIRE(test.TryToOrder(test.smallProduct));
             test.RespondToPayment(paid);
         }
-        test.annConnection.offlineUntil = Api::never;
+        test.annConnection.offlineUntil = FakeSystem::never;
         test.ann.payService.Buy(*test.smallProduct, PaymentChannel::Alipay);
         test.Play(12);
         CHECK(test.ann.shownMessages.toasts.back() == (pays ? pending : "支付遇到了一些问题……"));

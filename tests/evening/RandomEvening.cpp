@@ -93,7 +93,7 @@ void RandomEvening::CheckDuration(RandomPlayer& me, const std::string& activity,
     if (!isActive) since = Now();
     if (Now() < since + maxSeconds) return;
     AddFault(me.name + " " + activity + " without end");
-    since = Api::never;
+    since = FakeSystem::never;
 }
 
 void RandomEvening::CheckShownValues(RandomPlayer& me) {

@@ -41,8 +41,9 @@ struct RandomPlayer {
     struct ActionCoroutines : WeakRefTarget {};
     std::optional<ActionCoroutines> actions{};  // owns the coroutines of what the player does
     double appClosedUntil = 0;
-    double battleRequestSince = Api::never;  // start of the oldest pending request about a battle
-    double battleTimeoutAt = -60;            // when a request about a battle has last timed out
+    // Start of the oldest pending request about a battle.
+    double battleRequestSince = FakeSystem::never;
+    double battleTimeoutAt = -60;  // when a request about a battle has last timed out
 
     const RewardGoal* goal = nullptr;  // kept until it is achieved, even if the app is closed
     std::map<const RewardGoal*, int> achievedCounts{};

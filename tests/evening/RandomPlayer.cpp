@@ -59,7 +59,7 @@ RandomPlayer::RandomPlayer(RandomEvening& evening, const std::string& name)
         const bool isResponse = message.find(" -> ") != message.npos;
         if (message.starts_with("/match/") || message.starts_with("/api/room/"))
             battleRequestSince =
-                isResponse ? Api::never : std::min(battleRequestSince, this->evening.Now());
+                isResponse ? FakeSystem::never : std::min(battleRequestSince, this->evening.Now());
         if (this->evening.isVerbose)
             this->evening.Log("    " + this->name + " " + message.substr(0, 200));
     };
@@ -68,7 +68,7 @@ RandomPlayer::RandomPlayer(RandomEvening& evening, const std::string& name)
 // --- the app
 
 void RandomPlayer::OpenApp() {
-    battleRequestSince = Api::never;
+    battleRequestSince = FakeSystem::never;
     phone = std::make_unique<TestPhone>(evening.world, name, connection, phoneFolder);
     phone->app.log.enable = true;
     phone->app.log.writeLine = [this](auto words) {

@@ -118,11 +118,11 @@ TEST_CASE_FIXTURE(
     SUBCASE("for strangers") { ann.matchmaking->SingleAsync(); }
     SUBCASE("with a friend") {
         TeamUp();
-        bob.connection.offlineUntil = Api::never;
+        bob.connection.offlineUntil = FakeSystem::never;
         ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     }
     REQUIRE(PlayUntil([&] { return ann.matchmaking->IsClickable(); }));
-    ann.connection.offlineUntil = Api::never;
+    ann.connection.offlineUntil = FakeSystem::never;
     Play(1);
     ann.matchmaking->CancelMatchmakingAsync();
     CHECK(PlayUntil([&] { return ann.matchmaking->IsClickable(); }, 11));
@@ -135,7 +135,7 @@ TEST_CASE_FIXTURE(
     for (TestPhone* who : {&ann, &bob}) who->matchmaking->SingleAsync();
     REQUIRE(PlayUntil(
         [&] { return ann.matchmaking->buttonState.Get() == MatchButtonState::Uncancellable; }));
-    ann.connection.offlineUntil = Api::never;
+    ann.connection.offlineUntil = FakeSystem::never;
     CHECK(PlayUntil([&] { return ann.matchmaking->IsClickable(); }, 35));
     CHECK(ann.shownMessages.toasts.back() == "匹配失败了……");
 }
@@ -144,7 +144,7 @@ TEST_CASE_FIXTURE(
     TwoFriends,
     "teams: a player who leaves or restarts the app ends the team, and can invite again") {
     TeamUp();
-    ann.connection.offlineUntil = Api::never;
+    ann.connection.offlineUntil = FakeSystem::never;
     SUBCASE("the player leaves") { ann.invites.InviteQuit(); }
     SUBCASE("the app restarts") { Restart(ann); }
     Play(12);
@@ -215,7 +215,7 @@ TEST_CASE_FIXTURE(
     "teams: if a player cannot start a battle, the friend can start one right afterwards") {
     TeamUp();
     Play(1);
-    bob.connection.offlineUntil = Api::never;
+    bob.connection.offlineUntil = FakeSystem::never;
     const auto toasts = bob.shownMessages.toasts;
     ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     SUBCASE("after a timeout") {
@@ -236,7 +236,7 @@ TEST_CASE_FIXTURE(
     }
     SUBCASE("after the player's connection was lost") {
         Play(2);
-        ann.connection.offlineUntil = Api::never;
+        ann.connection.offlineUntil = FakeSystem::never;
         Play(12);
         bob.connection.MakeReliable();
         Play(5);

@@ -87,21 +87,21 @@ TEST_CASE("some runs end with a boss that copies a player of a similar level") {
 
 TEST_CASE("the winner of a snowball fight can claim the reward, moon dust, only once") {
     MatchWorld world;
-    CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
+    CHECK(world.ann.SendRequest(ClaimSnowballRewardsRequest{}).content == "0");
     RewardSnowballFight(world.server,
                         {{world.ann.id, RunOutcome::Won}, {world.bob.id, RunOutcome::Lost}});
     world.server.Commit();
-    CHECK(world.bob.SendRequest(SetActivityRequest{}).content == "0");
-    CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "2");
-    CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
+    CHECK(world.bob.SendRequest(ClaimSnowballRewardsRequest{}).content == "0");
+    CHECK(world.ann.SendRequest(ClaimSnowballRewardsRequest{}).content == "2");
+    CHECK(world.ann.SendRequest(ClaimSnowballRewardsRequest{}).content == "0");
     CHECK(world.ann.GetAccount().profile.moon == 2);
 
     // The player can claim the rewards of several wins at once, but only for five wins a day.
     for (int i = 0; i < 6; ++i)
         RewardSnowballFight(world.server, {{world.ann.id, RunOutcome::Won}});
     world.server.Commit();
-    CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "8");
-    CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
+    CHECK(world.ann.SendRequest(ClaimSnowballRewardsRequest{}).content == "8");
+    CHECK(world.ann.SendRequest(ClaimSnowballRewardsRequest{}).content == "0");
     CHECK(world.ann.GetAccount().profile.moon == 10);
 }
 
@@ -111,9 +111,9 @@ TEST_CASE("from the 25th win of a day on, players get star dust but no medals") 
     for (int i = 0; i < 25; ++i) world.EndRun(RunOutcome::Won, RunOutcome::Lost);
     CHECK(world.ann.GetAccount().profile.star == starBefore + 25 * 12);
     CHECK(world.ann.GetAccount().profile.medal == 24);
-    CHECK(world.ann.SendRequest(RewardLimitRequest{}).willReward == 0);
+    CHECK(world.ann.SendRequest(ReturnFromBattleRequest{}).willReward == 0);
     world.server.MoveClock(day);
-    CHECK(world.ann.SendRequest(RewardLimitRequest{}).willReward == 1);
+    CHECK(world.ann.SendRequest(ReturnFromBattleRequest{}).willReward == 1);
 }
 
 TEST_CASE(
@@ -136,7 +136,7 @@ TEST_CASE(
         std::istringstream stepStream(steps + " ordered paid");
         for (std::string step; stepStream >> step;) {
             if (step == "booked") world.EndRun(RunOutcome::Won, RunOutcome::Won);
-            if (step == "home") ann.SendRequest(RewardLimitRequest{});
+            if (step == "home") ann.SendRequest(ReturnFromBattleRequest{});
             if (step == "ordered") number = ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo;
             if (step == "paid")
                 ann.SendRequest(WechatCardCheckPayRequest{world.ReportPayment(number)});

@@ -121,8 +121,8 @@ private:
                              ", which is missing");
             return;
         }
-        const std::string counter = std::string("$") + npc.visitCountStorageKey;
-        for (int visit = 0; *npc.visitCountStorageKey && visit < npc.dialogCount; ++visit) {
+        const std::string counter = std::string("$") + npc.nextDialogueStorageKey;
+        for (int visit = 0; *npc.nextDialogueStorageKey && visit < npc.dialogCount; ++visit) {
             const auto holds = [&](const DialogueCondition& condition) {
                 return condition.variable == counter && condition.IsMet(visit);
             };

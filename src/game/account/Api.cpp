@@ -99,7 +99,8 @@ Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, 
     const double gameTimeDeadline = clock.time + timeout, maxAttemptSeconds = timeout / 2;
     const auto secondsLeft = [&] {
         if (wallClock.Now() >= replayExpiresAt) return 0.0;
-        return deadline == never ? gameTimeDeadline - clock.time : deadline - clock.realTime;
+        return deadline == defaultDeadline ? gameTimeDeadline - clock.time
+                                           : deadline - clock.realTime;
     };
     const std::string token = Token();
     while (true) {
@@ -180,7 +181,7 @@ Task<Response<LoginData>> Api::Login(LoginType type, std::string openId, std::st
     Response<LoginData> login =
         co_await CallWithId(LoginRequest{std::move(openId), std::move(token),
                                          std::string(loginTypes[static_cast<int>(type)])},
-                            {}, never, RequestAuth::Anonymous);
+                            {}, defaultDeadline, RequestAuth::Anonymous);
     if (login && (login.data.token.empty() || login.data.userId.empty())) co_return {};
     co_return login;
 }

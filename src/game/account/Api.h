@@ -73,13 +73,14 @@ public:
     const std::string host;
     double timeout = 10;  // seconds until a request fails, including all retries
     // As a deadline, this means the default: the request fails after `timeout` seconds.
-    static constexpr double never = std::numeric_limits<double>::infinity();
+    static constexpr double defaultDeadline = std::numeric_limits<double>::infinity();
 
     // Sends a request. Repeats it if no response arrives, or if a proxy has responded instead of
     // the game server. Times out at `deadline` (a time of Clock::realTime), or by default after
     // `timeout` seconds. The game server executes the request only once.
     template <class Request>
-    Task<Response<typename Request::Data>> Call(const Request& request, double deadline = never);
+    Task<Response<typename Request::Data>> Call(const Request& request,
+                                                double deadline = defaultDeadline);
     template <class Request, class... Fields>
     auto Call(Fields... fields) {  // creates a request from its fields and sends it
         const Request request{std::move(fields)...};
@@ -90,7 +91,7 @@ public:
     // status AlreadyDone if the game server has repeated an earlier response.
     template <class Request>
     Task<Response<typename Request::Data>> CallWithId(const Request& request, RequestId requestId,
-                                                      double deadline = never,
+                                                      double deadline = defaultDeadline,
                                                       RequestAuth auth = RequestAuth::Player);
     // Sends a request without retries, for callers that repeat it regularly anyway.
     template <class Request>

@@ -40,10 +40,10 @@ bool IsNPCGift(std::int32_t treasure) {
 }
 
 int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest) {
-    if (!*npc.visitCountStorageKey) return 0;
-    const int visit = storage.GetInt(npc.visitCountStorageKey, 0);
+    if (!*npc.nextDialogueStorageKey) return 0;
+    const int visit = storage.GetInt(npc.nextDialogueStorageKey, 0);
     const int firstRepeated = isTest ? 0 : npc.firstRepeatedDialog;
-    storage.SetInt(npc.visitCountStorageKey,
+    storage.SetInt(npc.nextDialogueStorageKey,
                    visit + 1 < npc.dialogCount ? visit + 1 : firstRepeated);
     return visit;
 }

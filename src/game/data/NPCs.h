@@ -32,7 +32,7 @@ struct NPCData {  // a character or an object that players can talk to or use
     int heightOS;      // height of the speech bubble above the feet, in layout units
     // The phone stores the index of the next dialogue under this key. NPCs without a key always
     // have the same dialogue.
-    const char* visitCountStorageKey = "";
+    const char* nextDialogueStorageKey = "";
     int dialogCount = 1;              // dialogues, one for each of the first visits
     int firstRepeatedDialog = 0;      // later visits repeat the dialogues, starting with this one
     std::int32_t giftTreasureId = 0;  // treasure that this NPC can give to a player; 0 if none

@@ -9,6 +9,8 @@
 #include "game/match/MatchmakingService.h"
 #include "game/ui/Scenes.h"
 
+static constexpr double never = std::numeric_limits<double>::infinity();
+
 static std::string TextOf(TeamPlayMode mode) { return std::to_string(int(mode)); }
 
 TeamPlayMode PlayModeOf(std::string_view text) {
@@ -112,11 +114,11 @@ Task<> InviteService::PollTeam() {
     ReloadTeamSoon();
     while (true) {
         co_await Until(app.loop, [&] { return now >= nextPollAt && !isAway; });
-        nextPollAt = Api::never;
+        nextPollAt = never;
         const Response<TeamModel> response =
             co_await api.Call<InviteReadyRequest>(team.Get().isP1, GetInviteId());
         // ReloadTeamSoon was called in the meantime, so this response may be outdated.
-        if (nextPollAt != Api::never) continue;
+        if (nextPollAt != never) continue;
         const bool hasEnded = response && std::to_string(response.data.id) == endedTeam;
         // The game server may not know that the player has left, for example if the phone had no
         // connection when they signed out.

@@ -28,7 +28,7 @@ DeviceSpecs ReadDeviceSpecs() {
     return {memory, memory / 2, GetProcessorFrequency()};
 }
 
-std::string GetDeviceName() {
+std::string GetManufacturer() {
     std::string name;
 #ifdef __ANDROID__
     char maker[PROP_VALUE_MAX] = "";

@@ -12,7 +12,7 @@ DeviceSpecs ReadDeviceSpecs();
 // photo.
 bool IsVivoPhone(std::string deviceName);
 // Returns the phone's manufacturer, or the model of a computer. Empty if it is unknown.
-std::string GetDeviceName();
+std::string GetManufacturer();
 
 // Returns the factor for the resolution of the game's world: weak devices draw fewer pixels. The
 // user interface always has the full resolution.

@@ -82,6 +82,7 @@ void ApplyChange(const AccountState& account, const DiffuseInputRequest&, NoData
     AddClamped(account.me.profile.moon, moonForInvitation);
 }
 
-void ApplyChange(const AccountState& account, const SetActivityRequest&, const BasicClass& moon) {
+void ApplyChange(const AccountState& account, const ClaimSnowballRewardsRequest&,
+                 const BasicClass& moon) {
     AddClamped(account.me.profile.moon, moon.ToNumber().value_or(0));
 }

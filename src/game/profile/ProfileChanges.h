@@ -20,7 +20,7 @@ void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& req
 void ApplyChange(const AccountState& account, const OnboardingUpdateRequest& request,
                  const BasicClass& tasks);
 void ApplyChange(const AccountState& account, const DiffuseInputRequest& request, NoData);
-void ApplyChange(const AccountState& account, const SetActivityRequest& request,
+void ApplyChange(const AccountState& account, const ClaimSnowballRewardsRequest& request,
                  const BasicClass& moon);
 
 constexpr int moonForTask = 100, moonForInvitation = 100;

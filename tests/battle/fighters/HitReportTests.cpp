@@ -533,7 +533,9 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
         fight.Run(Clock::frameDuration);
     }
     const auto getDrawnNumbers = [&](const SimPeer& peer) {
-        return Fight::GetScene(peer).fighters.netRandom.GetTreasurePool(SlotType::P1).drawn;
+        return Fight::GetScene(peer)
+            .fighters.netRandom.GetTreasurePool(SlotType::P1)
+            .nextPlayerRandomIndex;
     };
     me.attacks.AttackClient(me.FoundEnemy());
     const int before = getDrawnNumbers(fight.clients[0]);

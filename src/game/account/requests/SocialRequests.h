@@ -145,7 +145,7 @@ struct DiffuseInputRequest {  // reports who has invited this player to the game
 // Succeeds if the player has not reported yet who has invited them. See DiffuseInputRequest.
 using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", NoData>;
 
-using SetActivityRequest = EmptyRequest<"/api/activity", BasicClass>;
+using ClaimSnowballRewardsRequest = EmptyRequest<"/api/activity", BasicClass>;
 using DownloadRequest = EmptyRequest<"/api/download", BasicClass>;
 using QQGroupURLRequest = EmptyRequest<"/api/group", BasicClass>;
 using QQGroupNumberRequest = EmptyRequest<"/api/group/number", BasicClass>;

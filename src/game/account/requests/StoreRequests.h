@@ -152,4 +152,4 @@ struct TaskData {
     RECORD(TaskData, task, willReward)
 };
 
-using RewardLimitRequest = EmptyRequest<"/api/reward/count", TaskData>;
+using ReturnFromBattleRequest = EmptyRequest<"/api/reward/count", TaskData>;

@@ -61,7 +61,7 @@ static void ReadPiece(const std::string& keyword, Tokenizer& line, RoomPiece& pi
         if (!line.IsAtEnd()) effect.scale = line.ReadNextFloat();
         piece.effects.push_back(effect);
     } else if (keyword == "client") {
-        piece.isClientOnly = true;
+        piece.isDecoration = true;
     } else if (keyword == "unseen") {
         piece.hasNoModel = true;
     } else {

@@ -46,7 +46,7 @@ bool Door::WillActiveDirectlyClient() const {
 void Door::Check(bool forceActive) {
     const BattleKind& kind = scene.data.Kind();
     const bool isLastFight =
-        kind.timeLimit == BattleKind::TimeLimitScope::Fight && !scene.data.HasLaterBoss();
+        kind.timeLimit == BattleKind::TimeLimitScope::Fight && !scene.data.HasLaterPlayerBoss();
     const bool staysClosed = isLastFight || IsCurrentRoomIn(kind.roomsWithStoryDoor);
     if (forceActive || (!staysClosed && !scene.fighters.HasLiveEnemy())) ActiveDoorInnerClient();
 }

@@ -127,7 +127,7 @@ std::shared_ptr<StructUser> BattleData::FindParticipant(const StructUser& user) 
     return found == participants.end() ? nullptr : *found;
 }
 
-bool BattleData::HasLaterBoss() const {
+bool BattleData::HasLaterPlayerBoss() const {
     return indexPass.Get() + 1 < static_cast<int>(info.bosses.size());
 }
 

@@ -75,7 +75,7 @@ public:
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
     // Returns whether a later room has a boss of its own in `info.bosses`. Always false in runs,
     // because their list contains a single player.
-    bool HasLaterBoss() const;
+    bool HasLaterPlayerBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds; limit for TimeLimitScope::Battle

@@ -67,8 +67,9 @@ int NetRandom::GetValueWorld() {
 
 int NetRandom::GetValuePlayer(SlotType slot) {
     PlayerRandom& player = GetPlayerRandom(slot);
-    const int value = player.randomNumbers[player.treasurePool.drawn];
-    player.treasurePool.drawn = (player.treasurePool.drawn + 1) % sequenceLength;
+    const int value = player.randomNumbers[player.treasurePool.nextPlayerRandomIndex];
+    player.treasurePool.nextPlayerRandomIndex =
+        (player.treasurePool.nextPlayerRandomIndex + 1) % sequenceLength;
     return value;
 }
 
@@ -92,7 +93,7 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
 
 void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
-    auto& [treasures, seed, drawn] = GetPlayerRandom(slot).treasurePool;
+    auto& [treasures, seed, nextPlayerRandomIndex] = GetPlayerRandom(slot).treasurePool;
     std::erase(treasures, id);
     const TreasureMeta& takenTreasure = tables.GetTreasure(id);
     const TreasureMeta* nextTier =

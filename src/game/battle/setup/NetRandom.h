@@ -42,9 +42,10 @@ public:
     // numbers. A client that rejoins a battle receives the pools of both players.
     struct Pool {
         std::vector<std::int32_t> treasures;
-        std::int32_t seed = 0;   // shuffles the treasures whenever one is removed
-        std::int32_t drawn = 0;  // index of the number that GetValuePlayer returns next
-        RECORD(Pool, treasures, seed, drawn)
+        std::int32_t seed = 0;  // shuffles the treasures whenever one is removed
+        // Index of the number that GetValuePlayer returns next.
+        std::int32_t nextPlayerRandomIndex = 0;
+        RECORD(Pool, treasures, seed, nextPlayerRandomIndex)
     };
     const Pool& GetTreasurePool(SlotType slot) const { return GetPlayerRandom(slot).treasurePool; }
     void RestoreTreasurePool(SlotType slot, Pool treasurePool) {

@@ -170,7 +170,7 @@ void Home::OnNewDay() {
 }
 
 Task<> Home::FetchBattleRewardLimit() {
-    const Response<TaskData> response = co_await app.Get<Api>().Call<RewardLimitRequest>();
+    const Response<TaskData> response = co_await app.Get<Api>().Call<ReturnFromBattleRequest>();
     if (response) data.willRewardAsUnderBattleLimit = response.data.willReward == 1;
 }
 

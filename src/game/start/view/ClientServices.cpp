@@ -83,7 +83,7 @@ void AddClientServices(App& app, const ClientOptions& options) {
     SetTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.dataFolder, app.log);
     auto& data = app.Provide<Data>();
-    if (IsVivoPhone(GetDeviceName())) data.welcomeStepCount = 3;
+    if (IsVivoPhone(GetManufacturer())) data.welcomeStepCount = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
     app.Provide<Vibration>(storage);

@@ -49,7 +49,7 @@ void DialogueDriver::Start() {
 }
 
 void DialogueDriver::CountNPCVisit(const NPCData& npcData, bool isTest) {
-    dialogueRunner.dialogueNumberVariables[std::string("$") + npcData.visitCountStorageKey] =
+    dialogueRunner.dialogueNumberVariables[std::string("$") + npcData.nextDialogueStorageKey] =
         SetDialogLoopCount(app.Get<Storage>(), npcData, isTest);
 }
 

@@ -23,7 +23,7 @@ StoryGuildWar::StoryGuildWar(Object& object)
     app.Get<Fighters>().passStarted.Listen(*this, [this] { StartDefenderFight(); });
     scene.fighters.roomCleared.Listen(*this, [this] {
         SavePlayerHealthForScore();
-        if (scene.data.HasLaterBoss()) return;
+        if (scene.data.HasLaterPlayerBoss()) return;
         fight.StopClock();
         app.loop.Delay(*this, resultDelay, [this] { EndFight(); });
     });

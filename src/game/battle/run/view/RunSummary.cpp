@@ -59,7 +59,7 @@ std::string RunSummary::SummarizeRun() const {
 // is a success for the guild.
 std::string RunSummary::SummarizeGuildWar() const {
     const bool isEnemyLeft = scene.fighters.HasLiveEnemy();
-    if (!isEnemyLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
+    if (!isEnemyLeft && !scene.data.HasLaterPlayerBoss()) return "防守的首领，都被你哄睡着了。";
     if (const int defeatedCount = scene.fighters.builtPassIndex - isEnemyLeft; defeatedCount > 0)
         return std::to_string(defeatedCount) + " 位防守的首领，被你哄睡着了。";
     const auto& attack = *scene.object.Find<StoryGuildWar>();

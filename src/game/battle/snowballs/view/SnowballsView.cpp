@@ -82,5 +82,6 @@ void SnowballsView::OnFightEnds(bool hasWon) {
     if (!hasWon) return;
     SFXVictory(app);
     (void)app.Get<Api>().WithErrorToast(
-        app.Get<Account>().ExecuteInBackground(SetActivityRequest{}), "结算时遇到了一些问题……");
+        app.Get<Account>().ExecuteInBackground(ClaimSnowballRewardsRequest{}),
+        "结算时遇到了一些问题……");
 }
