@@ -376,7 +376,7 @@ TEST_CASE("a new player can claim every gift of the first week") {
         CHECK(!openChest(GachaType::STARCHEST, 0));
         CHECK(ann.shownMessages.toasts.back() == "已经买过了……");
         CHECK(openChest(GachaType::STARCHEST, 1));
-        CHECK(openChest(GachaType::DAILYGIFT, 1));
+        CHECK(openChest(GachaType::DAILYGIFT, FreeGift));
 
         const bool isMoonDay = day == 2 || day == 4 || day == 7;
         if (isMoonDay) {

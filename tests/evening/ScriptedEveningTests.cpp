@@ -74,7 +74,7 @@ void ScriptedEvening::Play() {
     RepeatUntilDone(
         ann,
         [&] {
-            return OpenChest(ann.app, {GachaType::DAILYGIFT, 1});
+            return OpenChest(ann.app, {GachaType::DAILYGIFT, FreeGift});
         },
         [&] { return mine.dream.giftStar > 0; });
     const auto hasMoon = [&] { return !ann.reportedPurchases.empty(); };
@@ -223,10 +223,10 @@ TEST_CASE(
     ann.connection.chooseMessageDelivery = [&](const std::string& path) {
         return unansweredPath.contains(path) ? Delivery::ResponseLost : Delivery::Delivered;
     };
-    (void)OpenChest(ann.app, {GachaType::DAILYGIFT, 1});
+    (void)OpenChest(ann.app, {GachaType::DAILYGIFT, FreeGift});
     pair.Play(12);
     UseLoadout(ann.app, 2, ItemSchemeType::Equip);
-    (void)OpenChest(ann.app, {GachaType::DAILYGIFT, 1});
+    (void)OpenChest(ann.app, {GachaType::DAILYGIFT, FreeGift});
     unansweredPath = {UseItemSchemeRequest::path};
     pair.Play(30);
     CHECK(!LoadUnseenItems(ann.app).empty());

@@ -260,13 +260,13 @@ TEST_CASE(
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.CreateTestGuild("灯塔");
-    const auto openGift = [&](int index) {
+    const auto openGift = [&](DailyGift dailyGift) {
         ann.shownMessages.toasts.clear();
-        const ChestToOpen gift{GachaType::GUILD_DAILY, index, false, id};
+        const ChestToOpen gift{GachaType::GUILD_DAILY, dailyGift, false, id};
         return ann.Await(OpenChest(ann.app, gift)) ? "" : ann.LastToast();
     };
-    CHECK(openGift(1) == "新成员第二天才能领……");
-    CHECK(openGift(0) == "公会月卡过期了……");
+    CHECK(openGift(FreeGift) == "新成员第二天才能领……");
+    CHECK(openGift(CardGift) == "公会月卡过期了……");
     for (int dayNumber = 1; dayNumber <= 7; ++dayNumber) {
         CAPTURE(dayNumber);
         world.server.MoveClock(day);
@@ -277,9 +277,9 @@ TEST_CASE(
         ann.Await(ann.guild.RefreshMyGuildAsync());
         const bool hasCard = dayNumber >= 3 && dayNumber < 6;
         CHECK(ann.guild.CountClaimableGifts(now) == 1 + hasCard);
-        CHECK(openGift(1) == "");
-        CHECK(openGift(1) == "已经领过了……");
-        CHECK(openGift(0) == (hasCard ? "" : "公会月卡过期了……"));
+        CHECK(openGift(FreeGift) == "");
+        CHECK(openGift(FreeGift) == "已经领过了……");
+        CHECK(openGift(CardGift) == (hasCard ? "" : "公会月卡过期了……"));
         ann.Await(ann.guild.RefreshMyGuildAsync());
         CHECK(ann.guild.CountClaimableGifts(now) == 0);
     }

@@ -198,11 +198,11 @@ static DrawTask SendOpenRequest(App& app, const ChestToOpen& chest) {
         case GachaType::PROMO:
             return OpenPromotionChest(app, chest.index);
         case GachaType::DAILYGIFT:
-            return OpenGiftChest(app, chest.index == 1);
+            return OpenGiftChest(app, chest.index == FreeGift);
         case GachaType::GEM:
             return OpenGemCase(app, chest);
         case GachaType::GUILD_DAILY:
-            return OpenGuildGiftChest(app, chest.index == 1, chest.guildId);
+            return OpenGuildGiftChest(app, chest.index == FreeGift, chest.guildId);
         default:
             return []() -> DrawTask { co_return std::nullopt; }();
     }

@@ -803,7 +803,7 @@ TEST_CASE_FIXTURE(
         WaitUntil([this] { return !app.Get<UiKit>().GetCanvas()->object.Child("Gacha"); });
         CHECK(LoadUnseenItems(app).empty());
     };
-    ShowGacha(app, GachaType::DAILYGIFT, 1);
+    ShowGacha(app, GachaType::DAILYGIFT, FreeGift);
     const auto starChest = getShownChest();
     const Task<bool> launching = Launch(app, {ModeType::HOST});
     WaitForScene("BattleScene");

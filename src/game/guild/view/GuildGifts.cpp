@@ -15,10 +15,10 @@ public:
 
 private:
     std::int64_t GetCardEndTime() const override { return guild.guild.monthlyCardExpiredAt; }
-    std::int64_t GetLastClaimTime(Gift gift) const override {
+    std::int64_t GetLastClaimTime(DailyGift gift) const override {
         return gift == FreeGift ? guild.stats.freeAt : guild.stats.paidAt;
     }
-    const char* GetUnavailableReason(Gift gift) const override {
+    const char* GetUnavailableReason(DailyGift gift) const override {
         const bool isAvailable = gift == FreeGift ? IsFreeGiftAvailable(guild, Now())
                                                   : IsPaidGiftAvailable(guild, Now());
         return isAvailable ? nullptr : "新成员第二天才能领……";

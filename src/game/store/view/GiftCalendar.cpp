@@ -103,9 +103,8 @@ std::tm GiftCalendar::GetDate(int day) const {
     return date;
 }
 
-const char* GiftCalendar::GetGiftPicture(Gift gift, int day) const {
-    return gift == MonthlyCardGift || GetDate(day).tm_wday == extraGiftWeekday ? "giftMoon"
-                                                                               : "giftStar";
+const char* GiftCalendar::GetGiftPicture(DailyGift gift, int day) const {
+    return gift == CardGift || GetDate(day).tm_wday == extraGiftWeekday ? "giftMoon" : "giftStar";
 }
 
 void GiftCalendar::RebuildCalendarDays() {
@@ -135,13 +134,13 @@ void GiftCalendar::AddCalendarDay(int day) {
         month.Add<Image>("", UiKit::page);  // hides the line that connects the days
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
-    for (const Gift gift : {MonthlyCardGift, FreeGift}) {
+    for (const DailyGift gift : {CardGift, FreeGift}) {
         const GiftCell cell = AddGift(day, gift);
         if (day == 0) today[gift] = cell;
     }
 }
 
-GiftCalendar::GiftCell GiftCalendar::AddGift(int day, Gift gift) {
+GiftCalendar::GiftCell GiftCalendar::AddGift(int day, DailyGift gift) {
     const float top = rowHeight * float(day);
     Rect& rect = list->AddChild(gift == FreeGift ? "Free" : "Card")
                      .Place(17, 11, gift == FreeGift ? 27 : 9, top + 1);
@@ -168,11 +167,11 @@ void GiftCalendar::Refresh() {
                    !IsAlreadyBought());
     buyButton->object.Child("Discount")->Find<Rect>()->SetVisible(!IsAlreadyBought());
     value->SetVisible(!IsAlreadyBought());
-    ShowTodaysGift(MonthlyCardGift);
+    ShowTodaysGift(CardGift);
     ShowTodaysGift(FreeGift);
 }
 
-void GiftCalendar::ShowTodaysGift(Gift gift) {
+void GiftCalendar::ShowTodaysGift(DailyGift gift) {
     const GiftCell& cell = today[gift];
     const bool isUnlocked = gift == FreeGift || HasMonthlyCard();
     const bool isClaimed = isUnlocked && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
@@ -184,10 +183,9 @@ void GiftCalendar::ShowTodaysGift(Gift gift) {
 
 // Claims a gift, or tells the player why they cannot. The gift is shown as claimed when the game
 // server has confirmed it.
-void GiftCalendar::TryClaimGift(int day, Gift gift) {
+void GiftCalendar::TryClaimGift(int day, DailyGift gift) {
     PlaySFX(app, "tap");
-    if (gift == MonthlyCardGift && !HasMonthlyCard())
-        return ToastPlayer(app, texts.cardRequiredText);
+    if (gift == CardGift && !HasMonthlyCard()) return ToastPlayer(app, texts.cardRequiredText);
     if (day > 0) return ToastPlayer(app, "过阵子再来领！");
     if (!IsGiftNotClaimed(GetLastClaimTime(gift), Now())) return ToastPlayer(app, "已经领过了……");
     if (const char* reason = GetUnavailableReason(gift)) return ToastPlayer(app, reason);

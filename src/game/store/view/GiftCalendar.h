@@ -11,7 +11,6 @@
 // which card and gifts these are.
 class GiftCalendar : public Screen {
 public:
-    enum Gift { MonthlyCardGift, FreeGift };  // the value is also the gift's `ChestToOpen::index`
     struct GiftCalendarTexts {
         std::string title;
         const char* subtitleWithoutCard;  // below the title, for players who have no card
@@ -44,9 +43,9 @@ protected:
     void Refresh();
 
     virtual std::int64_t GetCardEndTime() const = 0;  // of the card that unlocks more gifts
-    virtual std::int64_t GetLastClaimTime(Gift gift) const = 0;
+    virtual std::int64_t GetLastClaimTime(DailyGift gift) const = 0;
     // Returns why an unlocked gift cannot be claimed yet, or null.
-    virtual const char* GetUnavailableReason(Gift) const { return nullptr; }
+    virtual const char* GetUnavailableReason(DailyGift) const { return nullptr; }
     virtual int GuildId() const { return 0; }  // the guild that gives the gifts; 0: none
     std::int64_t Now() const;
 
@@ -61,14 +60,14 @@ private:
     void AddColumnTitles(Rect& content);
     void RebuildCalendarDays();
     void AddCalendarDay(int day);
-    GiftCell AddGift(int day, Gift gift);
-    void ShowTodaysGift(Gift gift);
-    void TryClaimGift(int day, Gift gift);
+    GiftCell AddGift(int day, DailyGift gift);
+    void ShowTodaysGift(DailyGift gift);
+    void TryClaimGift(int day, DailyGift gift);
 
     bool HasMonthlyCard() const { return Now() < GetCardEndTime(); }
     bool IsAlreadyBought() const { return texts.alreadyBoughtText && HasMonthlyCard(); }
     std::tm GetDate(int day) const;
-    const char* GetGiftPicture(Gift gift, int day) const;
+    const char* GetGiftPicture(DailyGift gift, int day) const;
 
     const IapProduct& product;
     const GiftCalendarTexts texts;
@@ -77,7 +76,7 @@ private:
     const int extraGiftWeekday;
     Rect* list = nullptr;
     std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
-    std::array<GiftCell, 2> today;       // index: Gift
+    std::array<GiftCell, 2> today;       // index: DailyGift
     Rect* buyButton = nullptr;
     Rect* value = nullptr;            // tag that advertises the card's price
     Label* statusLabel = nullptr;     // how long the card is valid

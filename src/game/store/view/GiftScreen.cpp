@@ -13,7 +13,7 @@ public:
 
 private:
     std::int64_t GetCardEndTime() const override { return GetChestCounters().card; }
-    std::int64_t GetLastClaimTime(Gift gift) const override {
+    std::int64_t GetLastClaimTime(DailyGift gift) const override {
         return gift == FreeGift ? GetChestCounters().giftStar : GetChestCounters().giftMoon;
     }
     const StructDream& GetChestCounters() const { return app.Get<Data>().account.Get().dream; }
