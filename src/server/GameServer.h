@@ -21,6 +21,16 @@
 
 class SerializedReply;
 
+// The request that the game server handles now. Between two requests, all fields are empty.
+struct CurrentRequest {
+    std::string localAddress;  // address of this machine to which the client has connected
+    RequestId id;              // number that the client gave to the request
+    std::int32_t caller = 0;   // user id of the player who sent it; 0 if nobody is signed in
+    // Whether the request changes the caller's account. Their client makes the same change to its
+    // own copy of the account, so it does not get a notice about it.
+    bool isMutation = false;
+};
+
 // The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles all
 // requests in the thread that calls Poll or Run, so that a test or a client can run a server in its
 // own loop.
@@ -80,8 +90,7 @@ public:
     const bool isProduction;
     const std::string oldestAllowedVersion;  // oldest app version that may play; empty if all may
     bool IsAppVersionTooOld(std::int32_t appVersion) const;
-    std::string localAddress;  // address of this machine to which the current client has connected
-    RequestId requestId;       // number that the client gave to the current request
+    CurrentRequest currentRequest;
     Logger log;
     ServerClock clock;
     Database database;
@@ -103,8 +112,7 @@ public:
 
 private:
     SerializedReply RunInTransaction(const HttpRequest& request);
-    // Sets `caller` to the player who sent the request; it stays 0 if nobody is signed in.
-    SerializedReply DispatchRequest(const HttpRequest& request, std::int32_t& caller);
+    SerializedReply DispatchRequest(const HttpRequest& request);
     void Update();  // runs the regular tasks: every second, and before each request
     void RunDeferredWork();
 
@@ -112,9 +120,6 @@ private:
     bool isDiskFailing = false;
     // When Update last ran the tasks that are due once a second; 0 makes them due now.
     std::int64_t updatedAt = 0;
-    // The player whose account the current request changes. Their client makes the same change to
-    // its own copy of the account, so it does not get a notice about it.
-    std::int32_t mutationCaller = 0;
     std::unique_ptr<TlsConnections> tls;  // null without a certificate: the server uses plain HTTP
     HttpServer httpServer;  // declared last, because its handlers use the other members
 };

@@ -153,7 +153,7 @@ static Reply<TeamModel> InviteReady(GameServer& server, const PlayerRecord& me,
                                     const InviteReadyRequest&) {
     Matchmaker::Player& player = server.matchmaker[me.Id()];
     // A report that was sent before the player entered the battle can arrive later.
-    const bool isOutdated = player.enterRequest.IsLaterInSession(server.requestId);
+    const bool isOutdated = player.enterRequest.IsLaterInSession(server.currentRequest.id);
     if (player.state == MatchmakingState::InBattle && !isOutdated) {
         SendCompanionNotice(server, me.Id(), NoticeKey::inviteReady);
         server.matchmaker.Apply(player, matchmaking::reportAtHome);
