@@ -8,8 +8,8 @@
 #include "server/AccountDeletion.h"
 #include "server/Chat.h"
 #include "server/EndpointLists.h"
+#include "server/Friendships.h"
 #include "server/Guilds.h"
-#include "server/Likes.h"
 #include "server/Users.h"
 
 static Reply<StructMe> GetOwnAccount(GameServer& server, const PlayerRecord& caller,

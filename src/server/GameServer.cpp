@@ -18,7 +18,7 @@ static const Endpoint* FindEndpoint(std::string_view path) {
         std::map<std::string_view, const Endpoint*> endpoints;
         for (const auto fileEndpoints :
              {SignInEndpoints(),      AccountEndpoints(),      ReplyCacheEndpoints(),
-              PhotoEndpoints(),       LikeEndpoints(),         LeaderboardEndpoints(),
+              PhotoEndpoints(),       FriendshipEndpoints(),   LeaderboardEndpoints(),
               InviteEndpoints(),      GuildEndpoints(),        StoreEndpoints(),
               EquipmentEndpoints(),   RewardEndpoints(),       GuildWarEndpoints(),
               GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(),

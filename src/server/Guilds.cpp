@@ -11,8 +11,8 @@
 #include "server/Chat.h"
 #include "server/EndpointLists.h"
 #include "server/Fights.h"
+#include "server/Friendships.h"
 #include "server/GuildWar.h"
-#include "server/Likes.h"
 #include "server/Photos.h"
 
 std::optional<Guild> FindGuild(Database& database, std::int32_t id) {

@@ -6,7 +6,7 @@
 #include "game/data/GameDay.h"
 #include "game/profile/ParsedPlayerId.h"
 #include "server/EndpointLists.h"
-#include "server/Likes.h"
+#include "server/Friendships.h"
 
 static constexpr int maxSearchPage = 50;
 

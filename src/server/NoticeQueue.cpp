@@ -4,8 +4,8 @@
 
 #include "server/Chat.h"
 #include "server/EndpointLists.h"
+#include "server/Friendships.h"
 #include "server/Invites.h"
-#include "server/Likes.h"
 #include "server/Tokens.h"
 
 // All times are in seconds.

@@ -106,7 +106,7 @@ void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& playe
 // continue when this process ends.
 void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup) {
     constexpr int maxAge = 24 * 3600;
-    StructInfos room{.room = setup.room.room, .mode = setup.room.mode};
+    StructInfos room{.room = setup.BattleNumber(), .mode = setup.room.mode};
     for (const auto playerField : {&StructInfos::P1, &StructInfos::P2, &StructInfos::pvpBoss}) {
         // Store only the ID and the season card of each player.
         if (!(setup.room.*playerField)) continue;

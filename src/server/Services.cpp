@@ -4,8 +4,8 @@
 #include "game/profile/ProfileChanges.h"
 #include "server/Chat.h"
 #include "server/EndpointLists.h"
+#include "server/Friendships.h"
 #include "server/Guilds.h"
-#include "server/Likes.h"
 
 // Returns whether the player has already sent this complaint about another player today. Clients
 // repeat the request until they get a response.

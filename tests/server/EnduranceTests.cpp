@@ -394,7 +394,7 @@ TEST_CASE(
         const GetRoomRequest request{.matchRoomId = battle.matchRoomId};
         CHECK(lobby.ann.GetRefusal(request) == "ServerFault");
         CHECK(line.find(std::string(request.path) + player + " in battle " +
-                        std::to_string(battle.room.room) + ": ") != line.npos);
+                        std::to_string(battle.BattleNumber()) + ": ") != line.npos);
     }
     SUBCASE("a player's request for notices") {
         const std::string_view path = AwaitNoticesRequest::path;

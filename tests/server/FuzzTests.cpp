@@ -27,7 +27,7 @@ public:
         world.server.random = RandomSource(seed);
         world.server.log.writeLine = [this](std::string_view line) { errors += line; };
         for (const auto endpointList :
-             {AccountEndpoints(), ReplyCacheEndpoints(), PhotoEndpoints(), LikeEndpoints(),
+             {AccountEndpoints(), ReplyCacheEndpoints(), PhotoEndpoints(), FriendshipEndpoints(),
               LeaderboardEndpoints(), InviteEndpoints(), MatchEndpoints(), GuildEndpoints(),
               StoreEndpoints(), EquipmentEndpoints(), RewardEndpoints(), GuildWarEndpoints(),
               GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(), PaymentEndpoints(),

@@ -83,7 +83,7 @@ Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
 // applied again. Optimistic changes are applied even then, as they would otherwise disappear from
 // the screen for a moment.
 bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
-                             std::int64_t serverTime, const AccountChange& change) {
+                             std::int64_t executedAt, const AccountChange& change) {
     const bool isSamePlayer = data.IsSignedIn(mutation->player);
     const bool isNewToClient = status == RequestStatus::AlreadyDone &&
                                (mutation->optimisticChange || !mutation->isRepeated);
@@ -100,7 +100,7 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     }
     if (!isSamePlayer) return false;
     if (onSuperseded) onSuperseded();
-    if (isApplied) ApplyChangeTo(accountOnServer, change, serverTime);
+    if (isApplied) ApplyChangeTo(accountOnServer, change, executedAt);
     if (status != RequestStatus::Ok) RequestReload();
     PublishAccount();
     return isApplied;

@@ -169,7 +169,7 @@ private:
         if (co_await WaitForEarlierMutations(mutation))
             response = co_await api.CallWithId(request, mutation->requestId);
         const bool isApplied = FinishMutation(
-            mutation, response.status, response.serverTime,
+            mutation, response.status, response.executedAt,
             [&](const AccountState& account) { ApplyMutation(account, request, response.data); });
         if (response.status == RequestStatus::AlreadyDone) {
             if (!isApplied) co_await WaitForReload();
@@ -196,7 +196,7 @@ private:
     Task<bool> WaitForEarlierMutations(MutationIterator mutation);
     // Removes a mutation from the queue after its response, or marks it as unconfirmed after a
     // timeout. Returns whether its change was applied.
-    bool FinishMutation(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
+    bool FinishMutation(MutationIterator mutation, RequestStatus status, std::int64_t executedAt,
                         const AccountChange& change);
     Task<RequestStatus> ResolveUnconfirmedMutation();
 

@@ -17,6 +17,7 @@ struct BattleSetup {
     StructInfos room;
     std::vector<ExpectedPlayer> guests;  // players who may connect to the battle
     RECORD(BattleSetup, matchRoomId, room, guests)
+    std::int32_t BattleNumber() const { return room.room; }
 };
 
 // Returns "battle 17 of player 3 and player 9", so that an operator finds all log lines of a

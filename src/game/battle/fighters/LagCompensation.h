@@ -16,7 +16,6 @@ public:
         nextPositionIndex = (nextPositionIndex + 1) % recentFighterPositions.size();
         count = std::min(count + 1, recentFighterPositions.size());
     }
-    void Clear() { nextPositionIndex = count = 0; }  // call this after a teleport
 
     glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
         const std::size_t stepsBack = std::min<std::size_t>(count, 8);
