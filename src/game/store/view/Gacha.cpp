@@ -70,9 +70,9 @@ const char* GetChestModel(const App& app, const ChestToOpen& chest) {
         case GachaType::STARCHEST:
             return star;
         case GachaType::DAILYGIFT:
-            return chest.index == 1 && weekday != moonGiftWeekday ? star : moon;
+            return chest.index == FreeGift && weekday != moonGiftWeekday ? star : moon;
         case GachaType::GUILD_DAILY:
-            return chest.index == 1 && weekday != guildMoonGiftWeekday ? star : moon;
+            return chest.index == FreeGift && weekday != guildMoonGiftWeekday ? star : moon;
         default:
             return moon;
     }
