@@ -6,6 +6,7 @@
 #include "game/store/Chests.h"
 #include "game/store/SevenDays.h"
 #include "game/store/StoreChanges.h"
+#include "game/data/DailyGifts.h"
 #include "server/ChestDraw.h"
 #include "server/EndpointLists.h"
 #include "server/Guilds.h"

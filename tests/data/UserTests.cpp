@@ -4,7 +4,7 @@
 #include "engine/records/Json.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
-#include "game/data/GuildRules.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/GuildWar.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/SensitiveWords.h"

@@ -13,6 +13,7 @@
 #include "game/store/PendingOrders.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
+#include "game/data/DailyGifts.h"
 #include "tests/evening/RandomEvening.h"
 
 static constexpr int hats = 5;  // number of hats that each player owns

@@ -7,6 +7,7 @@
 #include "game/store/OpenChest.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
+#include "game/data/DailyGifts.h"
 #include "tests/Mutate.h"
 #include "tests/evening/ScriptedEvening.h"
 #include "tests/evening/TwoPhones.h"

@@ -7,6 +7,7 @@
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildChanges.h"
 #include "game/store/OpenChest.h"
+#include "game/data/DailyGifts.h"
 #include "server/Photos.h"
 #include "tests/account/PhonePlayer.h"
 #include "tests/account/UnreliableConnection.h"

@@ -1,7 +1,5 @@
 #include "game/data/GuildRules.h"
 
-#include "game/data/GameDay.h"
-
 int GetClaimableMoonDust(const GuildStats& member) {
     constexpr int moonForFullProgress = 10;
     return member.rewardProgress / fullGuildProgress * moonForFullProgress;
@@ -22,23 +20,4 @@ GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild) {
 
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now) {
     return now < guild.monthlyCardExpiredAt;
-}
-
-bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now) {
-    return now >= TimeStampToEndOfDay(lastTimeReceived);
-}
-
-static bool HasJoinedToday(const GuildDetail& detail, std::int64_t now) {
-    return TimeStampToEndOfDay(detail.stats.joinAt) >= TimeStampToEndOfDay(now);
-}
-
-bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now) {
-    return !HasJoinedToday(detail, now) && IsGiftNotClaimed(detail.stats.freeAt, now);
-}
-
-bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now) {
-    // A player who has joined today gets nothing from a monthly card that was bought before that.
-    if (HasJoinedToday(detail, now) && detail.guild.lastMonthlyCardAt < detail.stats.joinAt)
-        return false;
-    return IsMonthlyCardAvailable(detail.guild, now) && IsGiftNotClaimed(detail.stats.paidAt, now);
 }

@@ -15,12 +15,5 @@ bool AmIInGuild(const StructUser& me, const Guild& guild);
 enum class GuildRole { Leader, Member, NoGuild, OtherGuild };
 GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 
-// The following functions decide whether a member can claim the guild's two daily gifts now. One is
-// free, the other requires that the guild has a monthly card. Each gift can be claimed once on each
-// game day. `now` is in Unix seconds.
+// Returns whether the guild has a valid monthly card. `now` is in Unix seconds.
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now);
-bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now);
-// Returns false on the day on which the player has joined the guild.
-bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now);
-// True only while the guild has a valid monthly card.
-bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now);

@@ -7,6 +7,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/data/DailyGifts.h"
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Reset(); });

@@ -9,8 +9,6 @@ class Tables;
 // texts for players contain them.
 
 constexpr int itemsInGiftChest = 7;  // items in a star chest that players get as a gift or for wins
-// On these weekdays, the free gift is a moon chest. 0 is Sunday.
-constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 
 constexpr int rarePercent = 16;           // percentage of rare items in star chests
 int GetEpicItemPercent(int playerLevel);  // percentage of epic items in star chests

@@ -7,6 +7,7 @@
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
+#include "game/data/DailyGifts.h"
 
 using DrawTask = Task<std::optional<GachaResult>>;
 

@@ -4,13 +4,11 @@
 
 enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, PACK, GUILD_DAILY };
 
-// Everybody can claim one gift a day, and a second one with a season card. Guilds also give two
-// daily gifts, one of which requires the monthly card. The value is the `index` of ChestToOpen.
-enum DailyGift { CardGift, FreeGift };
-
 struct ChestToOpen {
     GachaType type{};
-    int index = 0;         // which chest of this type; for GachaType::PROMO, the id of the offer
+    // Which chest of this type. For daily gifts, this is a DailyGift; for GachaType::PROMO, the id of
+    // the offer.
+    int index = 0;
     bool allOpen = false;  // opens all chests of this kind that the player has
     int guildId = 0;       // the guild that gives the chest; 0: none
 };

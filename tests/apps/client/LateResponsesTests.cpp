@@ -57,6 +57,7 @@
 #include "game/ui/view/InfoSimpleList.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Screen.h"
+#include "game/data/DailyGifts.h"
 #include "server/GuildMatchups.h"
 #include "server/Guilds.h"
 #include "server/SeedAccounts.h"

@@ -1,4 +1,4 @@
-#include "game/data/GuildRules.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"

@@ -5,7 +5,7 @@
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/account/requests/StoreRequests.h"
-#include "game/data/GuildRules.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/LevelGates.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Progress.h"

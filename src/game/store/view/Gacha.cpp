@@ -21,6 +21,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
+#include "game/data/DailyGifts.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/WallClock.h"
 #include "game/data/GameDay.h"
-#include "game/data/GuildRules.h"
+#include "game/data/DailyGifts.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
 #include "game/ui/view/Alert.h"

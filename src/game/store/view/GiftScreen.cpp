@@ -3,6 +3,7 @@
 #include "game/store/Chests.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/GiftCalendar.h"
+#include "game/data/DailyGifts.h"
 
 namespace {
 
