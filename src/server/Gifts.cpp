@@ -1,12 +1,12 @@
 // Endpoints for free gifts: the daily ones, those for guild members and those for a player's first
 // week.
+#include "game/data/DailyGifts.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildChanges.h"
 #include "game/store/Chests.h"
 #include "game/store/SevenDays.h"
 #include "game/store/StoreChanges.h"
-#include "game/data/DailyGifts.h"
 #include "server/ChestDraw.h"
 #include "server/EndpointLists.h"
 #include "server/Guilds.h"

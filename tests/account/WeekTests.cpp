@@ -1,5 +1,5 @@
-#include "game/data/GameDay.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/GameDay.h"
 #include "game/data/Suits.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/store/Chests.h"

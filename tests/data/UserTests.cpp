@@ -2,9 +2,9 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
-#include "game/data/DailyGifts.h"
 #include "game/data/GuildWar.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/SensitiveWords.h"

@@ -1,5 +1,6 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/MessageTexts.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/equipment/EquipmentChanges.h"
@@ -13,7 +14,6 @@
 #include "game/store/PendingOrders.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
-#include "game/data/DailyGifts.h"
 #include "tests/evening/RandomEvening.h"
 
 static constexpr int hats = 5;  // number of hats that each player owns

@@ -1,4 +1,5 @@
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/guild/GuildChanges.h"
@@ -7,7 +8,6 @@
 #include "game/store/OpenChest.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
-#include "game/data/DailyGifts.h"
 #include "tests/Mutate.h"
 #include "tests/evening/ScriptedEvening.h"
 #include "tests/evening/TwoPhones.h"

@@ -2,12 +2,12 @@
 
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildChanges.h"
 #include "game/store/OpenChest.h"
-#include "game/data/DailyGifts.h"
 #include "server/Photos.h"
 #include "tests/account/PhonePlayer.h"
 #include "tests/account/UnreliableConnection.h"
@@ -275,6 +275,7 @@ TEST_CASE(
         if (dayNumber == 3)
             world.server.database.Execute("UPDATE guild SET cardExpiredAt = ?, lastCardAt = ?",
                                           now + 3 * day - 1, now);
+        ann.Await(ann.account.Reload());  // phones reload the account on each new day
         ann.Await(ann.guild.RefreshMyGuildAsync());
         const bool hasCard = dayNumber >= 3 && dayNumber < 6;
         CHECK(ann.guild.CountClaimableGifts(now) == 1 + hasCard);

@@ -1,5 +1,6 @@
 #include "game/store/OpenChest.h"
 
+#include "game/data/DailyGifts.h"
 #include "game/data/GemSlots.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
@@ -7,7 +8,6 @@
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
-#include "game/data/DailyGifts.h"
 
 using DrawTask = Task<std::optional<GachaResult>>;
 

@@ -6,8 +6,8 @@ enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, P
 
 struct ChestToOpen {
     GachaType type{};
-    // Which chest of this type. For daily gifts, this is a DailyGift; for GachaType::PROMO, the id of
-    // the offer.
+    // Which chest of this type. For daily gifts, this is a DailyGift; for GachaType::PROMO, the id
+    // of the offer.
     int index = 0;
     bool allOpen = false;  // opens all chests of this kind that the player has
     int guildId = 0;       // the guild that gives the chest; 0: none

@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
+#include "game/data/DailyGifts.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 #include "game/data/Gems.h"
@@ -21,7 +22,6 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
-#include "game/data/DailyGifts.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "game/store/view/GiftCalendar.h"
 
 #include "engine/core/WallClock.h"
-#include "game/data/GameDay.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/GameDay.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
 #include "game/ui/view/Alert.h"

@@ -2,10 +2,10 @@
 #include <array>
 #include <ctime>
 
+#include "game/data/DailyGifts.h"
 #include "game/store/OpenChest.h"
 #include "game/store/Products.h"
 #include "game/ui/view/Screen.h"
-#include "game/data/DailyGifts.h"
 
 // A screen with the daily gifts of two weeks, starting today. There is one gift for everybody and
 // one for owners of a card, which can be bought at the top of the screen. Derived classes define

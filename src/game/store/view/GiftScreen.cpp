@@ -1,9 +1,9 @@
 #include "game/store/view/GiftScreen.h"
 
+#include "game/data/DailyGifts.h"
 #include "game/store/Chests.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/GiftCalendar.h"
-#include "game/data/DailyGifts.h"
 
 namespace {
 
