@@ -8,8 +8,6 @@
 #include <thread>
 #include <vector>
 
-// Helpers that several commands of forge use.
-
 // Calls `body` for all numbers from 0 to count - 1, distributed over all processor cores. If a call
 // throws, no further ones are started and the first exception is rethrown.
 inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)>& body) {

@@ -167,7 +167,7 @@ struct RandomChats : SimulatedServer {
 
     // Whether connections are good from the start, not only at the end.
     const bool hasReliableNetwork;
-    int count = 0;  // number of messages that friends have sent
+    int count = 0;  // number of messages written so far; each contains its number
     std::deque<ChattingPlayer> chattingPlayers;
     std::deque<TestPlayer> friends;
 };

@@ -98,7 +98,7 @@ TEST_CASE("music tracks fade, loop and stop correctly") {
     struct {
         const char* name;
         std::vector<MusicStep> musicScript;
-        std::string expectedTracks;  // the track that is heard at 0.25 s, 0.75 s and so on
+        std::string expectedTracks;  // results of GetAudibleTrack at 0.25 s, 0.75 s and so on
     } cases[] = {
         {"a change fades for a second, and another change meanwhile is ignored",
          {{0, MAIN}, {1, SCENE1}, {1.5, BOSS1}},

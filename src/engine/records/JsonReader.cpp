@@ -89,7 +89,8 @@ void ReadValue(element json, const Type& type, void* target, const JsonPathEntry
         case TypeKind::Optional:
             ReadValue(json, *type.element, type.container->addElement(target), path);
             break;
-        default:  // Accept unknown numbers for an enum, because a newer server may send them.
+        // Numbers and enums. Enums accept unknown numbers, because a newer server may send them.
+        default:
             ReadNumber(json, type.kind, target, path);
     }
 }

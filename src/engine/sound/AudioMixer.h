@@ -24,7 +24,9 @@ struct PlayingSoundClip {
     bool loops = false;
     std::size_t recordingIndex = 0;
     float volume = 1;
-    float volumeGain = 1;  // volume factor; below 1 while the same effect plays several times
+    // Volume factor. Below 1 if the same effect has already started up to 30 ms before: see
+    // LowerDuplicateSounds.
+    float volumeGain = 1;
     std::optional<float> previousVolumeGain = {};  // `volumeGain` in the previous audio buffer
 };
 

@@ -156,8 +156,8 @@ struct MedalData {
     std::int32_t level = 0;
     std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
-    // What the level unlocks. The format depends on `type`: for example a treasure's id, or a map's
-    // number and name, joined by "+".
+    // What the level unlocks. The format depends on `type`: for example the id of the first
+    // treasure in a family of treasures, or a map's number and name, joined by "+".
     std::string content;
     RECORD(MedalData, id, level, medal, type, content)
 };

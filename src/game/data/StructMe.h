@@ -104,7 +104,9 @@ struct StructMe {
     PromotionActivity promotionActivity;  // id 0 if there is none
     ItemScheme itemScheme;
     bool onlineVisible = false;  // whether others can see that the player is online
-    std::int32_t honor = 0;      // award for the last ranked season; 0 if none
+    // Which trail of fire the player leaves in battles, 1 to 4: a prize for a good rank in the last
+    // season of ranked duels or of the guild war. 0 if there is none.
+    std::int32_t honor = 0;
     RECORD(StructMe, profile, item, gems, versionForce, versionReviewedMini, timestamp, sevenDays,
            guild, exclusiveAchievement, achievements, pvpEnhanceTreasures, dream, promoList,
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,

@@ -93,7 +93,7 @@ struct StructUser : WeakRefTarget {
     Property<std::int32_t> wearingAchievementId;  // achievement that the player shows to others
     Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // of the boss that copies this player
 
-    std::int32_t honor = 0;  // award for the last ranked season; 0 if none
+    std::int32_t honor = 0;  // see StructMe::honor
     bool isMuted = false;    // battle servers only: others do not receive this player's messages
     // Only set for the signed-in player.
     std::int64_t timeCreate = 0;

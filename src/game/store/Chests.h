@@ -28,7 +28,9 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 int CountFreeChests(const StructDream& dream, int medal);
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
-constexpr int winChestIndex = 6;  // index of the star chest that players get for wins
+// The index with which requests ask for the star chest that players get for wins. `starChests` does
+// not contain it.
+constexpr int winChestIndex = 6;
 
 // A moon chest contains one item, which is epic or legendary. After 29 chests in a row without a
 // legendary item, the 30th contains one.
@@ -73,7 +75,8 @@ struct GemCase {  // a chest with gem fragments
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
 constexpr int maxGemCasesPerDay = 300;
-// Index of the gem chest that players earn in battles.
+// The index with which requests ask for the gem chest that players earn in battles. `gemCases` does
+// not contain it.
 constexpr int winGemChestIndex = 3;
 // Contents of the gem chest that players earn in battles: usually a few fragments, with luck about
 // a whole gem.

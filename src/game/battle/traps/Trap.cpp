@@ -83,8 +83,7 @@ bool Trap::IsHitting(const Character& fighter) const {
 }
 
 bool Trap::IsPlausibleHit(const Character& fighter) const {
-    // Units; tolerance for the position of the fighter.
-    static constexpr float positionTolerance = 1.25f;
+    static constexpr float positionTolerance = 1.25f;  // units
     const glm::vec3 position = fighter.transform.WorldPosition();
     return fighter.positionHistory.MatchesAnyRecentPosition([&](glm::vec2 earlierPosition) {
         AttackOrigin origin = transform;

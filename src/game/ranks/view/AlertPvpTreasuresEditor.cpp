@@ -52,7 +52,6 @@ void AlertPvpTreasuresEditor::UpdateSelectedTreasuresRow(Rect& row, Label& title
     std::ranges::sort(sorted, {}, &TreasureMeta::id);
     title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
     for (const auto& cell : row.object.Children()) {
-        // the cell is destroyed a little later; until then, the grid must ignore it
         cell->SetActive(false);
         cell->Destroy();
     }

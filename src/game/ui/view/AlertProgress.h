@@ -18,7 +18,7 @@ public:
 
     // Sets the names and values of the item's attributes.
     void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);
-    int RefreshContent();  // shows changed texts and returns the number of their lines
+    int RefreshContent();  // shows changed texts and returns the number of attribute lines
 
 private:
     void AddItemProgressBar();

@@ -9,7 +9,8 @@ public:
     void Update() override;
 
     void FlashBody(glm::vec3 colour);
-    // Moves the body aside and back while the attacker's animation pauses.
+    // Makes the body jump to one side, to the other and back. `distance` is in units. `seconds` is
+    // how long the attacker's animation pauses; the body is back shortly before the end.
     void JoltBody(float distance, double seconds);
     // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
     // back.

@@ -138,7 +138,8 @@ bool GuildWarSeasonScreen::IsResultPending() const {
 }
 
 // The guild war pauses from midnight until the next game day starts at 06:00. When the pause
-// begins, this loads the result of the day.
+// begins, this loads the result of the day. It also does so if the screen was opened during the
+// pause, before there was a result.
 void GuildWarSeasonScreen::Update() {
     if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsWarPausedForNight())
         return;
