@@ -34,7 +34,7 @@ Bot::Bot(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     });
 }
 
-// Returns whether the player is close enough to talk with the NPC.
+// Returns whether the player is close enough to use the NPC or chest.
 static bool IsBeside(const Player& me, const Transform& target) {
     return glm::length(me.transform.WorldPosition() - target.WorldPosition()) < 2.5f;
 }
@@ -119,7 +119,7 @@ bool Bot::IsWandering() const {
 }
 
 // Returns the nearest position from which the player can hit the enemy and where no attack hits the
-// player.
+// player. If there is none, returns the position of the enemy.
 static glm::vec3 FindAttackPosition(const Player& me, const Character& enemy,
                                     const ThreatMap& threats) {
     static constexpr int directionCount = 8;
@@ -167,8 +167,9 @@ void Bot::PickTreasures(Player& me) {
 }
 
 // Returns where the bot walks: to `walkTarget` (an NPC or a chest) if it is set, to a red envelope
-// that can be collected in a snowball fight, to a dead companion, to the open door, or else to a
-// position from which it can attack an enemy.
+// that can be collected in a snowball fight, to a dead companion after the fight, to the open door,
+// or to a position from which it can attack an enemy. The bot stays where it is if an enemy is
+// already in reach or there is nothing to do.
 glm::vec3 Bot::ChooseWalkDestination(const Player& me, const ThreatMap& threats) const {
     if (walkTarget) return walkTarget->WorldPosition();
     if (me.snowballer)

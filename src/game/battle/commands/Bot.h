@@ -24,7 +24,8 @@ public:
     // The bot plays by itself while `joystickOverride` is zero: it fights, revives the companion,
     // picks treasures and goes through doors.
     bool isAutoPlaying = false;
-    // If this is true, the bot waits for a moment before it picks a treasure, and buys nothing.
+    // If this is true, the bot waits for a moment before it picks a treasure, and takes nothing
+    // from merchants and chests.
     bool isHumanWatching = false;
     // the NPC or chest to walk to; null when the player has arrived
     WeakRef<const Transform> walkTarget;
@@ -32,7 +33,7 @@ public:
     // The next two make the bot play worse.
     float unnoticedAttackFraction = 0;
     float wanderTimeFraction = 0;  // for this part of the time it walks instead of attacking
-    // after each hit it takes a step, which cancels the rest of the attack animation
+    // after each melee hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 
 private:

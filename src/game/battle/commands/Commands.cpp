@@ -244,8 +244,9 @@ static AttackType ParseAttackType(const std::string& name) {
 }
 
 // Lets one fighter hit another. As with real hits, a client reports the hit to the server: the
-// client of the player who is hit or, if an enemy is hit, that of the attacking player. The server
-// accepts the report regardless of distance and attack speed.
+// client of the player who is hit or, if an enemy is hit, that of the attacking player. If the
+// server is in this process, it accepts the report regardless of distance and attack speed. Hits
+// between enemies need no report.
 static CommandResult ForceHit(CommandArguments& arguments) {
     static constexpr double timeout = 5;
     const FighterName attackerName = arguments.ReadFighterName(),
@@ -263,8 +264,7 @@ static CommandResult ForceHit(CommandArguments& arguments) {
     Character &attackingCharacter = GetFighterOnPeer(client, attackerName),
               &defendingCharacter = GetFighterOnPeer(client, defenderName);
     if (!CanHitDefender({attackingCharacter, defendingCharacter, type})) return {};
-    // Null if the server runs in another process. That server checks the hit like a real one, while
-    // a server in this process is told to accept it.
+    // Null if the server runs in another process. That server checks the hit like a real one.
     App* const serverPeer = arguments.peers.server;
     if (!serverPeer || serverPeer == &client) {
         attackingCharacter.ClientDamage(defendingCharacter, type);

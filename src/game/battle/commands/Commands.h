@@ -16,11 +16,12 @@ class App;
 // until the command is finished. Returns the text to print.
 Task<std::string> ExecuteCommand(App& client, std::string line);
 
-// The peers that a command can access: in a client only itself, in tests all peers of a battle in
-// one process.
+// The peers that a command can access: in a client only itself, in simulated battles all peers.
 struct BattlePeers {
-    App* server = nullptr;          // or the host; null if the server runs elsewhere
-    std::array<App*, 2> clients{};  // the clients of players 1 and 2; a host is also a client
+    App* server = nullptr;  // or the host; null if the server runs elsewhere
+    // The clients of players 1 and 2; a host is also a client. If a client can only access itself,
+    // it is the first one, even if it belongs to player 2.
+    std::array<App*, 2> clients{};
 };
 
 struct CommandResult {
@@ -30,5 +31,6 @@ struct CommandResult {
 };
 CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line);
 
-// Returns whether all of these peers have entered the room and the fight there has started.
+// Returns whether the room has started on all of these peers. Peers that do not take part in the
+// battle are ignored.
 bool HasRoomStarted(const BattlePeers& peers, int room);

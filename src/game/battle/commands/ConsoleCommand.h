@@ -3,8 +3,8 @@
 
 #include "game/battle/commands/CommandArguments.h"
 
-// A console command. Its function reads all arguments and calls ExpectNoMoreArguments() before it
-// changes anything.
+// A console command. Its function must read all arguments before it changes anything.
+// ExpectNoMoreArguments() checks that none is left.
 struct ConsoleCommand {
     std::string_view name;
     std::string_view arguments;  // names of the arguments, for the help text

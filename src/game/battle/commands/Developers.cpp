@@ -102,7 +102,7 @@ static CommandResult DieEnemy(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     const Fighters& fighters = arguments.GetServer().Get<Fighters>();
     const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
-    // loop over a copy: some enemies create others when they die, which changes the list
+    // loop over a copy, in case the death of an enemy changes the list
     const auto enemies = fighters.listEnemy;
     for (const WeakRef<Character>& enemy : enemies)
         if (enemy && !enemy->IsDead() && killer) enemy->TakeDamage(deadlyDamage, killer->net.Id());

@@ -33,14 +33,15 @@ struct FighterDump {
     std::int32_t id = 0;  // id of the user, or of the type of enemy
     std::int32_t hp = 0, rage = 0;
     bool raging = false, dead = false;
-    bool shield = false;  // whether it is protected from hits now
+    bool shield = false;  // whether it has a shield bubble or holds up its shield
     double x = 0, z = 0;
     std::int32_t yaw = 0;              // degrees
     std::optional<std::string> skill;  // enemies only: what the enemy is doing
     Attribute::Values attribute;
     std::vector<BuffDump> buffs;
     std::vector<std::int32_t> treasures;
-    std::vector<std::int32_t> offer;  // ids of the treasures that the player can pick now
+    // ids of the treasures that the player can pick or buy now, even if they are too expensive
+    std::vector<std::int32_t> offer;
     std::int32_t coin = 0;
     std::vector<std::string> pets;
     RECORD(FighterDump, who, id, hp, rage, raging, dead, shield, x, z, yaw, skill, attribute, buffs,

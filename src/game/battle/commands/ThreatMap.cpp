@@ -68,7 +68,8 @@ bool ThreatMap::IsWalkable(glm::vec3 offset) const {
                        offset) < 0.2f;
 }
 
-// Returns the direction closest to the given one that avoids permanent threats, such as fires.
+// Returns the direction closest to the given one that avoids permanent threats, such as fires. If
+// there is none, returns the given one.
 glm::vec3 ThreatMap::SteerAroundPermanentThreats(glm::vec3 direction) const {
     static constexpr float stepLength = 0.5f;
     const auto isBurning = [this](glm::vec3 offset) {

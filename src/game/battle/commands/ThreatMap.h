@@ -5,13 +5,15 @@
 
 class Player;
 
-// The areas that attacks hit or are about to hit, as far as players see them marked on the screen.
+// The areas that attacks and traps hit or are about to hit, as far as players can see that on the
+// screen.
 class ThreatMap {
 public:
     ThreatMap(const Player& me, float unnoticedAttackFraction);
 
-    // Returns the direction in which the player has to escape. Returns zero as long as there is
-    // enough time left, so that the player can attack as long as possible.
+    // Returns the direction in which the player has to escape. Returns zero if the player is not
+    // threatened or finds no way out, and as long as there is enough time left: then the player can
+    // still attack.
     glm::vec3 FindEscapeDirection() const;
     // Returns whether an attack hits a position within this time. `offset` is the position relative
     // to the player, in units.

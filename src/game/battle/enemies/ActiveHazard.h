@@ -7,8 +7,9 @@ class Enemy;
 class Player;
 
 // A hazard that an enemy has cast: a projectile, a beam or a dangerous area on the ground. It
-// exists on each peer, which tests the hits on its own players. Views add their effects as children
-// of its object; the object is destroyed when the hazard has ended and the children are gone.
+// exists on each peer. Clients test the hits on their own player, a dedicated server those on all
+// players. Views add their effects as children of its object; the object is destroyed when the
+// hazard has ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
     // `age`: seconds since it was cast; above 0 if the message was late, or if the client
@@ -19,7 +20,9 @@ public:
     float moveDuration;          // seconds
     float moveDelay = 0;         // seconds until it moves; before that it hits nobody
     float telegraphSeconds = 0;  // seconds for which the ground had been marked before the cast
-    bool playsSound = true;      // true for only one of the hazards that are cast together
+    // True for only one of the hazards that are cast together. False if this peer learns of the
+    // cast late.
+    bool playsSound = true;
     const WeakRef<Enemy> caster;
     const std::uint32_t attackId;  // identifies the caster's attack that created it
     void Update() override;

@@ -19,7 +19,7 @@ enum class SkillStates {
     INTERRUPT,  // interrupted by a hit or petrified
 };
 
-struct ForcedMove {      // a dash, leap or teleport of an enemy
+struct ForcedMove {      // a dash, leap, step or teleport of an enemy
     float x = 0, z = 0;  // destination
     float after = 0;     // seconds from this network message to the start of the movement
     float seconds = 0;
@@ -70,9 +70,10 @@ public:
     Character* Target() const;  // the player whom the enemy attacks; can be null
 
     // Returns where a dash towards the target ends: after `maxDistance`, which can be behind the
-    // target, or earlier at an obstacle. Returns nothing if the dash would be too short.
+    // target, or earlier at an obstacle. Returns nothing if there is no target or the dash would be
+    // too short.
     std::optional<glm::vec3> FindDashTarget(float maxDistance) const;
-    // Starts a dash, leap or teleport. Called on the server, which sends it to the clients.
+    // Starts a dash, leap, step or teleport. Called on the server, which sends it to the clients.
     void StartForcedMove(const ForcedMove& move);
     Event<const ForcedMove&> forcedMoveStarted;  // emitted on each peer
 

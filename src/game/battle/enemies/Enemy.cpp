@@ -42,8 +42,9 @@ void Enemy::OnSpawn() {
     });
 }
 
-// Drops two or three coins, which every player receives. The server chooses their number and sends
-// it to the clients.
+// Runs on each peer when the enemy has died. Most enemies drop two or three coins, which every
+// player receives. The server chooses their number and sends it to the clients. Bosses and summoned
+// enemies drop none.
 void Enemy::OnDeath() {
     fighters.isLiveEnemyAssumed = false;
     if (!fighters.HasLiveEnemy()) fighters.roomCleared.Emit();
@@ -72,7 +73,8 @@ AttackType Enemy::GetAttackType() const {
 
 // Returns whether a hit on a player, which the player's own client has reported, is possible. A
 // false report would bring the player rage, so the enemy must really have attacked or cast
-// something shortly before.
+// something shortly before. This is not checked for the player boss, whose pets attack by
+// themselves.
 bool Enemy::IsPlausibleHit(const HitInfo& hit) {
     // Maximum time in seconds from the start of an attack until a client reports a hit by it.
     // Includes the time in which the attack's hazards can still hit.

@@ -5,8 +5,9 @@
 
 #include "engine/anim/StateMachine.h"
 
-// Chooses an enemy's next attack on the server. Attacks and rests alternate, and an attack that was
-// used is not available for the next choices.
+// Chooses an enemy's next attack on the server. The enemy rests after each attack, unless the
+// attack is always followed by another one (Skill::nextSkill). If possible, some other attacks are
+// used before the same one is used again (Skill::maxInterval).
 class SkillSelector {
 public:
     explicit SkillSelector(const StateMachine& stateMachine);

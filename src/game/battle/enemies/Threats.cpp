@@ -7,8 +7,8 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Summon.h"
 
-// Seconds. Players see where a moving hazard will be within this time; `projectileLookaheadSeconds`
-// is the same for projectiles that are not yet launched.
+// Seconds. A moving hazard threatens the places that it reaches within this time;
+// `projectileLookaheadSeconds` is the same for projectiles that are not yet launched.
 static constexpr float lookaheadSeconds = 0.8f, projectileLookaheadSeconds = 1.2f;
 
 std::uint32_t GetAttackId(const Enemy& enemy) {

@@ -28,7 +28,7 @@ public:
     // which must be ignored.
     bool IsInterruptedTransition() const;
 
-    // For players and the player boss, which attacks like a player:
+    // For players. The player boss only uses `weaponDrawn` and `Shape`.
     void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);
@@ -39,7 +39,7 @@ public:
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
     // Selects the walking animation. Some treasures change how the player looks and walks; `style`
-    // is the id of such a treasure.
+    // is the id of such a treasure. All other values select the normal walk.
     void Shape(int style);
     // Selects the emote that Play() shows.
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/records/Enum.h"
 
-// Types of attacks. The player boss attacks like a player: its types are those of players plus 100.
+// Types of attacks. The player boss attacks like a player: most of its types are those of players
+// plus 100.
 ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, DEVIL2, DEVIL3,
      PETDRAGON, PETDEATH, MOUNTEGG, PETSICKLE, RANGE, RANGECRITICAL, RANGETHUNDER, RANGEDEVIL1,
      RANGEDEVIL2, RANGEDEVIL3, HANNYA, BLACKHOLE, TRUEUNICORN, THROW, RPG, FIREWORK, MAX, PETLINNEA,

@@ -10,15 +10,15 @@ struct HitInfo {
     AttackType type{};
 };
 
-// Returns whether a hit would have an effect. It has none on dead or invincible fighters, or after
-// the fight.
+// Returns whether a hit would have an effect. It has none on dead fighters or after the fight, and
+// most attacks have none on invincible fighters.
 bool CanHitDefender(const HitInfo& hit);
 
-// Returns for how many seconds a melee attack pauses after it has hit.
+// Returns for how many seconds a melee attack pauses after it has hit; 0 for other attacks.
 double GetHitPauseSeconds(AttackType type);
 
 std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 
-// Reacts to a hit on this peer. For most attacks of players, it pushes the defender back and pauses
-// the attacker briefly.
+// Reacts to a hit on this peer. Melee and staff attacks of players push the defender back. Melee
+// attacks also pause the attacker briefly.
 void OnHitReaction(const HitInfo& hit);

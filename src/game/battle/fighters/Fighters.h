@@ -26,7 +26,8 @@ public:
     void AddPlayer(Player& player);
     void RemovePlayer(Player& player);
     Player* Me() const;  // this client's player; null on a dedicated server and while disconnected
-    Player* Friend() const;  // the other player of the battle
+    // the other player; null if there is none now, and on a dedicated server
+    Player* Friend() const;
     // Returns the players for whom this peer detects whether attacks hit them. A client only does
     // this for its own player, a dedicated server for all players.
     std::vector<Player*> GetPlayersToHitTest() const;
@@ -43,7 +44,8 @@ public:
     int builtPassIndex = 0;  // index of this room in the run
     Event<> passBuilt;
     bool readyToBattle = false;  // whether the room has started and fighters can act
-    Event<> passStarted;         // only emitted on the server, when the fight in a room starts
+    // Only emitted on the server: a room has started, with or without a fight.
+    Event<> passStarted;
 
     // Set by the first story: enemies stand still until the player comes close.
     bool areEnemiesPaused = false;
@@ -52,7 +54,7 @@ public:
     // removes all enemies sets this on the server, so that the players do not win the room at once.
     // Reset when the next enemy dies or the room ends.
     bool isLiveEnemyAssumed = false;
-    // Set by console commands: a bot controls the client's player instead of the joystick.
+    // Set by the class Bot while it controls the client's player instead of the joystick.
     bool isBotControlled = false;
 
     // Emitted for each hit when this peer learns of it. The client that decides about a hit emits

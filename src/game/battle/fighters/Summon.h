@@ -28,7 +28,7 @@ SummonScript FindSummonScript(std::string_view name);
 // An effect that treasures, pets and suits create for a fighter, such as an egg, a wave or a giant
 // sword. Each peer runs the script that has the summon's name; damage is applied only once. The
 // visual effects are child objects. The summon's object is destroyed after the script has ended and
-// all children are gone.
+// all children are gone, or when the owner has left the battle.
 class Summon final : public Component {
 public:
     // The object must already have its Transform.
@@ -40,7 +40,8 @@ public:
     bool HasTreasure(std::int32_t treasureId) const;
     double GetAge() const;
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
-    // Warns players that the summon will hit this area, and waits for `seconds`, until the hit.
+    // Announces that the summon will hit this area, and waits for `seconds`, until the hit. Players
+    // are only warned of summons of the PlayerBoss.
     Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);

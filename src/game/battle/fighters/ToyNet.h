@@ -24,7 +24,7 @@ public:
     ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};
 
 private:
-    void SetToy(ToyType newToy);  // shows a piano or ducks on this peer
+    void SetToy(ToyType newToy);  // shows or removes the toy on this peer
     void PlayNoteLocally(std::int32_t key);
     void HandleToy(ToyType newToy);
     void HandlePianoKey(std::int32_t key);

@@ -14,7 +14,7 @@ enum class TreasureTrigger {
     AnyTreasureGained,
     RoomBegins,        // a room with enemies begins
     AttackBegins,      // the owner starts an attack of any type; for players also on clients
-    RageBeginsOnPeer,  // the owner's rage begins; on each peer
+    RageBeginsOnPeer,  // a player's rage begins; on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
     // increase it; also on the owner's client
     CriticalChanceCalculated,
@@ -54,7 +54,7 @@ struct AttackContext {
 // Describes an event, such as a hit, that triggers effects of treasures. The effects can change
 // some of the values.
 struct TriggerContext {
-    Character* target = nullptr;  // the fighter who was hit or killed
+    Character* target = nullptr;  // the fighter who was hit or killed; see also `BossAttackLands`
     AttackType type{};
     // Increased by effects of treasures: the chance of a critical hit if the event is
     // `CriticalChanceCalculated`, otherwise the damage of the hit.
@@ -101,7 +101,7 @@ public:
     void ChooseTreasure(std::int32_t id);
 
     // The following functions are called on the server.
-    // adds a treasure; the player can still pick one in this room
+    // adds a treasure, which does not count as the player's pick in this room
     void GrantTreasure(std::int32_t id);
     void Restore(TreasureState saved) { state = std::move(saved); }
     void SendTreasuresTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }

@@ -8,7 +8,7 @@ struct NPCData;
 
 // The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
-    // `hasNPCs`: whether the room has NPCs, which are obstacles. Only true on clients.
+    // `hasNPCs`: whether NPCs are obstacles in the room. Only true on clients.
     RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces, bool hasNPCs);
 
     const RoomDefinition definition;
@@ -16,8 +16,8 @@ struct RoomGeometry {
     NavMesh navMesh;
 };
 
-// The current room of the battle, without its graphics. All objects in the room are children of its
-// object.
+// The current room of the battle, without its graphics. Its door, traps, NPCs and projectiles are
+// children of its object, but fighters are not.
 class Level final : public Component {
 public:
     Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLayout spawnLayout);

@@ -5,7 +5,7 @@
 
 // Reads an outline, which has one of these forms:
 //   box x z halfWidth halfDepth [angle]
-//   round x z radius [depth]
+//   round x z radius [radiusAlongZ]
 //   corners x z x z x z ...
 static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
     const std::string shape = line.Next();

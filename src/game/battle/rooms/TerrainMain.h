@@ -37,5 +37,5 @@ private:
     const std::vector<TerrainData>& rows;
     std::vector<std::int32_t> enemyMelee;
     std::vector<std::int32_t> enemyRanged;
-    std::int32_t seed;  // for random enemies; SetAreaWithEnemy changes it for every cell
+    std::int32_t seed;  // for random rooms and enemies; SetAreaWithEnemy changes it for every cell
 };

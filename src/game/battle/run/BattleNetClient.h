@@ -34,7 +34,8 @@ public:
         // An alert with a countdown has a button to reconnect. The client also keeps trying to
         // reconnect if the player does not press it.
         ReconnectPrompt,
-        Failed,  // an alert shows why the player cannot rejoin; its button leads to the home screen
+        // an alert shows why the player cannot join or rejoin; its button leads to the home screen
+        Failed,
         // The client has told the server that it quits, and waits for the server to close the
         // connection.
         LeavingBattle,
@@ -52,7 +53,8 @@ public:
 
     void ForceQuit();      // leaves the battle for good
     Event<> battleExited;  // the battle is left: show the home screen
-    // the companion has left for good before the last room, and this player plays on
+    // the companion has left for good before the last room, or has not joined in time, and this
+    // player plays on
     Event<> companionLeftBattle;
 
 private:

@@ -16,14 +16,14 @@ class Player;
 // player. OutageTracker detects this, so that the server accepts the missing reports.
 enum class Status {
     None,  // the player has not joined yet; the place is reserved
-    // The player has not joined in time. When the other player drops out or rejoins, this player
-    // gets more time and can still join.
+    // The player has not joined in time. When the other player joins, drops out or rejoins, this
+    // player gets more time and can still join.
     NoShow,
     Connected,
     // The player has lost the connection; the place is reserved. If they rejoin in time, they
     // continue where they were. In a snowball fight they have lost.
     Disconnected,
-    Kicked,  // the player has quit, or has not rejoined in time
+    Kicked,  // the player has quit, has entered another battle or has not rejoined in time
 };
 
 // Runs the battle for all players, on the server or on the host. It admits players, reserves the
@@ -81,8 +81,9 @@ private:
     double GetBattleSecondsLeft() const;
     NoticeNetworkData GetReasonToWait() const;
     Player* FindPlayer(const BattleUser& user) const;
+    // ignores players who have left for good or have not joined in time
     template <class Test>
-    bool IsTrueForAllPlayers(Test test) const;  // ignores players who have left for good
+    bool IsTrueForAllPlayers(Test test) const;
 
     BattleScene& scene;
     NetSession& session;

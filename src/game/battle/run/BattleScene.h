@@ -54,7 +54,7 @@ public:
     // players are still leaving a room calls this later than the server.
     void BuildRoom();
     // Returns the progress through the rooms, such as "2 / 9". Empty in the first and the last
-    // room, on servers and for a player who is alone.
+    // room, on servers, and in battles for one player.
     std::string FormatRunProgress() const;
 
     Property<BattleToast> toast;

@@ -23,7 +23,7 @@ public:
     bool IsPlayerPlausiblyInDoor(const Character& player) const;
     float GetWidth() const { return doorWidth; }
 
-    Property<bool> willTransfer;  // whether the door is open and leads to the next room
+    Property<bool> willTransfer;  // whether the door is open; always false on a dedicated server
 
     Transform& transform;
 

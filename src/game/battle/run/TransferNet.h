@@ -31,7 +31,8 @@ public:
     bool CanLeaveRoom() const;
 
 private:
-    void CheckTransferClient();  // reports when the player enters or leaves the door
+    // Reports when the player enters or leaves the door. In the last room, ends the battle instead.
+    void CheckTransferClient();
     // Returns whether the player may go to the next room: not while they have a treasure to choose
     // or a shop open.
     bool CanTransfer() const;

@@ -52,8 +52,8 @@ int BattleData::DetermineMapDifficultyLevel() const {
     return RoundToDecimals((levelP1 + GetPlayerLevel(*info.userDataP2)) / 2.0);
 }
 
-// The higher of the two players' levels decides which maps are available; the seed chooses among
-// them.
+// Returns the number of the map. In runs, the higher of the two players' levels decides which maps
+// are available, and the seed chooses among them.
 int BattleData::DetermineMapType() const {
     if (Kind().rooms == BattleKind::RoomSelection::Listed) return tables.GetStory(info.story).level;
     if (config.willMock) return config.mockMapNumber;

@@ -30,7 +30,8 @@ public:
     std::vector<std::int32_t> mockRoomIds;
     bool willEnemyAttack = true;
 
-    // For tests: the match button starts a battle in this mode, without a search for other players.
+    // For tests and developers: the match button starts a battle in this mode, without a search for
+    // other players.
     std::optional<ModeType> modeOverride;
     int storyOverride = 1;  // number of the story to play if `modeOverride` is a story mode
 };

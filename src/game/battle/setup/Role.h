@@ -6,7 +6,7 @@ enum class ModeType {  // how a peer takes part in a battle
     REMOTESERVER,  // a battle server on another machine than its clients
     REMOTECLIENT,
     HOSTSTORY,  // plays a story alone
-    HOST,       // plays alone, for tests
+    HOST,       // plays alone, for tests and developers
 };
 
 struct Role {

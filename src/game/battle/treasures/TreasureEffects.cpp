@@ -79,7 +79,8 @@ float Treasures::GetDamageMultiplier(AttackType type) const {
     return player ? GetAttackTraits(type).damageMultiplier : 1;
 }
 
-// Applies a treasure's bonus and effects. A treasure that is gained twice gives its bonus twice.
+// Applies a treasure's bonus and, for players, the effects of gaining it. Those of a PlayerBoss
+// only run when its fight begins. A treasure that is gained twice gives its bonus twice.
 void Treasures::ApplyTreasure(std::int32_t id) {
     for (const TreasureEffect* row : GetEffects(TreasureTrigger::TreasureGained)) {
         if (row->id != id || row->handler) continue;

@@ -158,8 +158,8 @@ void EnemyView::ShowSlash(int slashType) {
 }
 
 // Returns the scale at which an effect covers the hazard's area. Effects of projectiles are 1 unit
-// wide at scale 1. Each other effect defines a warning zone, which is the area that it covers at
-// scale 1.
+// wide at scale 1. Other round effects define a warning zone, which is the area that they cover at
+// scale 1. Effects of other shapes are not scaled.
 static float GetEffectScale(const Effect& effect, const Hazard& hazard) {
     if (hazard.isProjectile) return 2 * hazard.hitAreas.front().radiusOrLength;
     const bool isRound = !effect.zones.empty() && effect.zones.front().kind == WarningZone::Circle;

@@ -59,7 +59,8 @@ void BuffView::Refresh() {
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
     buffIconList = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
-    // The icons are below the health bar, or below the rage bar of the player boss.
+    // A boss's icons are below its health bar, or below the rage bar of the player boss. Those of
+    // other fighters are beside the bar.
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
     buffIconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // The buff icons of a boss are placed side by side, because another boss's health bar can be

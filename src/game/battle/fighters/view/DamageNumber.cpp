@@ -36,8 +36,8 @@ static Rect& GetPooledLabel(FighterLabels& labels) {
     return GetOrAddRect(*pool.Get({}, 0));
 }
 
-// Numbers for burns and poison start above the fighter and not beside it, where they would cover
-// the buff icons.
+// Numbers of the type DOT start above the fighter and not beside it, where they would cover the
+// buff icons.
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
     : Component(object),

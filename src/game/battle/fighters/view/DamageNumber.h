@@ -3,7 +3,8 @@
 
 class Character;
 
-enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: damage over time, such as by burns
+// DOT: damage over time, such as by burns, and all other health that is lost without a hit
+enum class NumberType { HURT, HEAL, DOT, CRITICAL };
 
 // A number that rises beside a fighter for one second and moves along with it. The latest number is
 // the lowest: it pushes older ones up, including those of other fighters nearby.

@@ -4,8 +4,8 @@
 
 class Player;
 
-// The effect at a player's feet while they walk: dust, ripples on water, or a special trail for
-// players of high honour.
+// The effect at a player's feet while they walk: dust, ripples on water, or a special trail: fire
+// is a prize (StructMe::honor), flowers appear after a gesture.
 class Dust final : public Component {
 public:
     explicit Dust(Object& object);  // `object` must already have a Player

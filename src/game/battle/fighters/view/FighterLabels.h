@@ -17,7 +17,7 @@ public:
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool isSmoothed) const;
 
-    // Returns false while a video is recorded, because the labels are then hidden.
+    // The labels are hidden for videos and at the start of the first story.
     bool AreLabelsShown() const { return rect.object.IsSelfActive(); }
 
     Rect& rect;

@@ -69,7 +69,7 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
     if (before.hp == 0 && now.hp > 0) OnRevived();
 }
 
-// If no hit is pending, the health was lost by a burn, by poison or as a price for something. The
+// If no hit is pending, the health was lost by a burn, by a trap or as a price for something. The
 // number then has the type DOT.
 NumberType HealthView::TakeNextDamageNumberType() {
     while (!pendingHits.empty() && pendingHits.front().expiresAt < app.loop.clock.time)

@@ -6,8 +6,8 @@ class Character;
 class TalkBubble;
 TalkBubble& ShowTalkBubble(const Character& talker, const std::string& content);
 
-// A speech bubble above a player's head. If the player is not on the screen, the bubble is at the
-// edge of the screen. Bubbles of two players who are close together are side by side.
+// A speech bubble above a fighter's head. If the fighter is not on the screen, the bubble is at the
+// edge of the screen. Bubbles of two fighters who are close together are side by side.
 class TalkBubble final : public Component {
 public:
     TalkBubble(Object& object, const Character& talker, const std::string& content);

@@ -27,7 +27,7 @@ private:
 };
 
 // The weapons of a dressed figure, and which of them are visible during an attack. The equipped
-// weapon exists twice, on the back and in the hand; treasures can add others.
+// weapon of a player exists twice, on the back and in the hand; treasures can add others.
 class WeaponCharacter final : public Component {
 public:
     // Players carry their weapon on the back and only hold it in the hand during attacks.

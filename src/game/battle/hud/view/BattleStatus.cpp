@@ -75,7 +75,8 @@ void BattleStatus::AddSocialButtons() {
     if (canTalk) addButton("Chat").Add<BattleChat>();
 }
 
-// Moves the buttons below the boss's name and health if those are shown.
+// Moves the buttons below the boss's name and health if those are shown. In timed fights, hides the
+// buttons instead.
 void BattleStatus::PlaceSocialButtons() {
     const bool hasBar = HasBossHealthBar(scene);
     if (std::exchange(areSocialButtonsBelowBossBar, hasBar) == hasBar) return;
@@ -143,7 +144,8 @@ void BattleStatus::SetCounter(HudCounter& counter, int count, float& rightEdge) 
     rightEdge -= width + ui.Dp(5.3f);
 }
 
-// Shows a short text at the top of the screen, or lower if a boss's name is displayed there.
+// Shows a short text at the top of the screen, or lower if a boss's name is displayed there. In
+// timed fights, there is space for both.
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.SetVisible(!toast.text.empty());
     if (toast.text.empty()) return;

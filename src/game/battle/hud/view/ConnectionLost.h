@@ -2,7 +2,7 @@
 #include "game/ui/view/Alert.h"
 
 // Shows players that their connection to the battle is lost: a loading overlay while the client
-// reconnects, or an alert whose button contains a countdown.
+// reconnects, or an alert.
 class ConnectionLost final : public Component {
 public:
     using Component::Component;

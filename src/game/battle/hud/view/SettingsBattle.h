@@ -33,5 +33,5 @@ private:
     TouchLayer layer{app};
     bool isButtonClicked = false;  // the player has chosen to quit
     int frameUpdate = 0;           // frames since `timeLastUpdateShow`
-    double timeLastUpdateShow;     // when the network delay and frame rate were last shown
+    double timeLastUpdateShow;     // when the frame rate was last shown
 };

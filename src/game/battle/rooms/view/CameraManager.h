@@ -31,7 +31,8 @@ public:
     void SetOffsetAnimated(float height, double duration);
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
-    void SetForFriendPKMode();  // views a snowball fight from the second player's side of the field
+    // for the second player of a snowball fight: views the field from their side
+    void SetForFriendPKMode();
 
     void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 

@@ -6,9 +6,9 @@ class BattleScene;
 class Character;
 
 // The first story, which every new player plays alone. The player sleepwalks on a glass road, is
-// carried to the meadows of the dream, fights twice, revives a cat and returns home. This component
-// decides when enemies start to fight and when doors open, and disables the joystick during
-// cutscenes.
+// carried to the meadows of the dream, fights three times, revives a cat and returns home. This
+// component decides when enemies start to fight and when doors open, and disables the joystick
+// during cutscenes.
 class Story1 final : public Component {
 public:
     // Must be created before the first room.
