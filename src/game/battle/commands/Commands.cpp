@@ -127,7 +127,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
         std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
         const auto type = static_cast<ItemType>(slot.value);
         if ((kind != "suit" && kind != name) || !tables.GetLook(id, type)) continue;
-        // an item with this many copies has the highest level
+        // enough for the highest level of legendary items; others reach a lower level
         static constexpr std::int32_t copies = 400;
         const LookItem item{.id = id, .count = copies, .typeItem = type};
         user.equipLook.Set(int(type), FillInQuality(tables, item));

@@ -12,8 +12,8 @@ class Player;
 // hazard has ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
-    // `age`: seconds since it was cast; above 0 if the message was late, or if the client
-    // reconnects.
+    // `age`: seconds since it was cast; above 0 if the message was late, or if the client has
+    // joined or reconnected since then.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
     float moveDistance;          // units

@@ -352,7 +352,7 @@ void Brain::UpdateForcedMove() {
         return;
     }
     IgnoreServerPosition();
-    // A client that reconnects at the end of the move can receive a negative duration.
+    // A client that joins or reconnects at the end of the move can receive a negative duration.
     const auto progress =
         static_cast<float>(elapsed < forcedMove->seconds ? elapsed / forcedMove->seconds : 1);
     const glm::vec3 goal(forcedMove->x, forcedMoveOrigin.y, forcedMove->z);

@@ -10,7 +10,7 @@
 class Character;
 class Enemy;
 
-// What an enemy is doing. All states except WALKORIDLE end after a certain time.
+// What an enemy is doing. On the server, all states except WALKORIDLE end after a certain time.
 enum class SkillStates {
     WALKORIDLE,  // walks towards its target, or is idle without one
     WILLATTACK,  // prepares an attack (wind-up)
@@ -43,7 +43,8 @@ public:
     // attack; `chance` is a random number from 1 to 100.
     std::function<std::string_view(int chance)> chooseSkill;
 
-    void SendStateTo(ClientId client);  // sends the current attack to a client that reconnects
+    // sends the current attack to a client that joins or reconnects
+    void SendStateTo(ClientId client);
 
     // Returns a text for debugging: "walk", "rest", "windup Dash", "strike Dash", "hurt" or
     // "stone".

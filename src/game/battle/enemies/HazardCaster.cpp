@@ -98,8 +98,8 @@ void HazardCaster::SendStateTo(ClientId client) {
         const auto* activeHazard = object->Find<ActiveHazard>();
         if (!activeHazard || activeHazard->caster.Get() != &enemy || activeHazard->IsOver())
             continue;
-        // A homing projectile has left the straight line on which it started, so the client that
-        // reconnects must start it at its current position.
+        // A homing projectile has left the straight line on which it started, so the client must
+        // start it at its current position.
         const glm::vec3 from = activeHazard->hazard.isProjectile ? activeHazard->transform.position
                                                                  : activeHazard->startPosition;
         CastHazardClientRpc.CallOnClient(

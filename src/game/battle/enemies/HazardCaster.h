@@ -13,7 +13,8 @@ struct HazardPlacement {  // where a hazard starts and how it moves
     float distance = 0;  // units that the hazard moves
     float seconds = 0;   // duration of the movement; 0: as the hazard's definition says
     float after = 0;     // seconds until it moves
-    float age = 0;       // seconds since it was cast; above 0 only for clients that reconnect
+    // seconds since it was cast; above 0 only for clients that join late or reconnect
+    float age = 0;
     RECORD(HazardPlacement, x, y, z, yaw, distance, seconds, after, age)
 };
 
@@ -33,7 +34,8 @@ public:
     void CastHazardAlongPath(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
                              float delay, float seconds);
     bool HasCastHazardSince(double time) const;
-    void SendStateTo(ClientId client);  // sends the active hazards to a client that reconnects
+    // sends the active hazards to a client that joins or reconnects
+    void SendStateTo(ClientId client);
 
     Event<ActiveHazard&> hazardSpawned;  // emitted on each peer; the view shows the hazard
 

@@ -41,7 +41,8 @@ static Bonus GetBuffBonus(BuffNameType id, const Character& caster) {
     }
 }
 
-// Returns how long a fighter is petrified: longer if the caster wears the suit of the moon.
+// Returns how long a fighter is petrified. The suit of the moon has its own duration, which depends
+// on its level.
 static double GetPetrificationSeconds(const Character& caster) {
     const SuitInfo suit = GetSuitInfoIfWorn(caster, TreasureId::SuitOfMoon);
     return suit.active ? suit.value1 : defaultStoneSeconds;

@@ -22,7 +22,8 @@ public:
 
     // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,
     // or the amount of poison in percent. All other buffs are either active or not. The strength of
-    // rot depends on the caster's suit. Nothing is added after the fight.
+    // rot depends on the caster's suit. Nothing is added after the fight. Players cannot be
+    // petrified again at once.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
     void Clear();

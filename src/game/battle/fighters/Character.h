@@ -38,7 +38,7 @@ public:
     bool FightsAsPlayer() const;   // true for players and for the boss with a player's equipment
     float GetBodyRadius() const;   // units; a hit must touch this circle around the fighter
     float GetHeight() const;       // units, including its mount
-    double GetDissolveSeconds() const;  // duration of the effect in which a dead enemy dissolves
+    double GetDissolveSeconds() const;  // duration of the effect in which a dead fighter dissolves
     // Returns the user whose equipment the fighter wears; null for most enemies.
     virtual const StructUser* GetEquipmentOwner() const { return nullptr; }
 

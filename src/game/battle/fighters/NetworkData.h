@@ -47,7 +47,7 @@ struct DamageNetworkData {
 
 struct BuffState {
     std::int32_t id = 0;       // kind of the buff, as the number of a BuffNameType
-    std::int32_t count = 0;    // fire: damage of the next burn; poison: amount of poison
+    std::int32_t count = 0;    // fire: damage of the next burn; poison: its amount; others: 1
     std::uint64_t caster = 0;  // network id of the fighter who caused the buff
     RECORD(BuffState, id, count, caster)
     bool operator==(const BuffState&) const = default;

@@ -24,7 +24,8 @@ struct PetTypeData {
     // its own.
     float attackInterval = 0;
     float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
-    float targetRange = 0;  // maximum distance to the target; 0: the attack needs no target
+    // Maximum distance to the target for pets of players. 0: the attack needs no target.
+    float targetRange = 0;
     bool turnsToTarget = true;
     float timeAction = 1;  // seconds that an attack takes
     // Seconds by which the interval is shorter for pets of the player boss.

@@ -34,7 +34,7 @@ public:
 
     const StructUser* GetEquipmentOwner() const override { return userData.get(); }
 
-    Player* Companion() const;  // the other player; null while disconnected
+    Player* Companion() const;  // the other player; null if there is none now
 
     // Walks, or attacks if the joystick is released. Called each frame on the user's own client.
     // `joystick`: direction in which the player walks (x and z).

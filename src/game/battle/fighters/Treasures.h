@@ -12,7 +12,7 @@ class Summons;
 enum class TreasureTrigger {
     TreasureGained,  // the owner gains the treasure that has the effect
     AnyTreasureGained,
-    RoomBegins,        // a room with enemies begins
+    RoomBegins,        // a room with enemies begins; for a PlayerBoss: its fight begins
     AttackBegins,      // the owner starts an attack of any type; for players also on clients
     RageBeginsOnPeer,  // a player's rage begins; on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can

@@ -11,7 +11,7 @@ struct StructUser;
 enum class TeamPlayMode { None, PVE, SNOWBALL };
 
 struct MatchStruct {          // the battle to play, and how to reach its server
-    std::int32_t roomId = 0;  // id of the battle on its server
+    std::int32_t roomId = 0;  // number of the battle on the game server
     std::string ip;
     std::uint16_t port = 0;
     std::int32_t seed = 0;

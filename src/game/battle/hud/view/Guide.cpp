@@ -22,7 +22,7 @@ bool Guide::IsGuideEnabled(const App& app) {
     return !app.Get<BattleData>().Kind().hasCustomPresentation;
 }
 
-// In the first story a boss is in a room of the normal type, so the enemies have to be checked too.
+// In the first story a boss is in a room of another type, so the enemies have to be checked too.
 bool HasBossHealthBar(const BattleScene& scene) {
     const auto isBoss = [&tables = scene.app.Get<Tables>()](const RoomActor& enemy) {
         return tables.GetMonster(enemy.id).IsBoss();

@@ -23,8 +23,8 @@
 // units: distance to the NPC's body for a talk, search radius, and height difference for a talk
 static constexpr float talkDistance = 2, searchRadius = 10, maxHeightDifference = 0.8f;
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
-// Degrees. An NPC turns its head at most by `maxHeadYaw`; if the player is farther to the side, it
-// only turns it by `sideGlanceYaw`.
+// Degrees. Most NPCs turn their heads at most by `maxHeadYaw`. If the player is farther to the
+// side, they only turn them by `sideGlanceYaw`.
 static constexpr float maxHeadYaw = 37, sideGlanceYaw = 30;
 
 DialogueDriver::DialogueDriver(Object& object)

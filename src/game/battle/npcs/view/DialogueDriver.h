@@ -18,8 +18,8 @@ public:
     void LateUpdate() override;
 
     void Next();
-    // Test helper: switches the NPCs of the room that have several dialogues to their next one.
-    // Returns false if the room has no such NPC.
+    // Test helper: switches the NPCs of the room that have several dialogues to their next one, but
+    // not the telescope. Returns false if the room has no such NPC.
     bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
     // Emitted when a dialogue runs a command. The first word is "Story", "Dialogue" or the id of an
