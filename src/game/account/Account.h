@@ -8,7 +8,7 @@
 // both copies with the same function, `ApplyChange`. If the client cannot compute a change itself,
 // it reloads the whole account from the game server.
 //
-// A request that changes the account is called a mutation. Mutations are sent one after another:
+// A request with such a function is called a mutation. Mutations are sent one after another:
 //
 // Waiting: a mutation waits until the earlier ones have ended. It fails if the game server does not
 // respond to anything for `Api::timeout` seconds.
@@ -19,9 +19,9 @@
 //
 // Timeout: the caller gets `RequestStatus::NoResponse`, and the mutation is not sent again. Before
 // the client sends any other mutation, it asks the game server whether this one was executed. If it
-// was not, the game server cancels it. If the player has made the same request again in the
-// meantime, that request gets the response of the first one. The client then reloads the account,
-// which may already contain the change.
+// was not, the game server cancels it. Otherwise, if the player has made the same request again in
+// the meantime, that request gets the response of the first one. The client then reloads the
+// account, which may already contain the change.
 class Account : public WeakRefTarget {
     template <class Request>
     using LateCallback = std::function<void(const typename Request::Data&)>;
@@ -29,8 +29,8 @@ class Account : public WeakRefTarget {
 public:
     explicit Account(App& app);
 
-    // Loads the account of the player who has just signed in. Shows a toast if this fails. Signs
-    // the player out only if the game server rejects their token.
+    // Loads the account of the player whose token is stored on this phone. Shows a toast if this
+    // fails. Signs the player out only if the game server rejects the token.
     Task<Response<>> InfoMe();
 
     // Replaces the client's copy of the account. Also creates `Data::me` if nobody was signed in.
@@ -56,8 +56,7 @@ public:
         const Request request{std::move(fields)...};
         return Execute(request);
     }
-    // Like Execute, but the player sees the change at once. It is undone if the game server refuses
-    // it.
+    // Like Execute, but the player sees the change at once. It is undone if the request fails.
     template <class Request>
     Task<Response<typename Request::Data>> ExecuteOptimistic(const Request& request) {
         const auto change = [request](const AccountState& account) {
@@ -104,7 +103,7 @@ public:
     void UpdateAccountFromServer(const std::function<void(MyAccount&)>& change);
 
     // Reloads the whole account as soon as no mutation is in flight. Call it after changes that the
-    // client cannot compute. Retries until the game server responds.
+    // client cannot compute. Retries until the game server accepts or refuses the request.
     void RequestReload() { accountReloader.Request(); }
     Task<> Reload();  // like RequestReload, but also waits until the first attempt has ended
     bool IsAccountReloaded() const { return accountReloader.IsIdle(); }
@@ -117,7 +116,7 @@ private:
     using AccountChange = std::function<void(const AccountState&)>;
     // The response to a mutation that had timed out, but was executed by the game server. The
     // client requests this response later. `data` is a function that passes it to `onLateResponse`
-    // of Execute.
+    // of Execute. Without `onLateResponse`, it tells the player that the mutation has succeeded.
     using LateResponse = Response<std::function<void()>>;
     struct AccountMutation {
         enum class SendState {
@@ -141,8 +140,8 @@ private:
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
         // Only set if this mutation repeats an earlier one that had timed out, but was executed. If
-        // this mutation is never sent, the function is called: it tells the player that the earlier
-        // one has succeeded.
+        // this mutation is never sent, the function is called: it is LateResponse::data of the
+        // earlier one.
         std::function<void()> onSuperseded{};
     };
     using MutationIterator = std::list<AccountMutation>::iterator;
@@ -194,8 +193,8 @@ private:
     MutationIterator QueueMutation(std::string_view path, std::string form,
                                    AccountChange optimisticChange, bool isBackground);
     Task<bool> WaitForEarlierMutations(MutationIterator mutation);
-    // Removes a mutation from the queue after its response, or marks it as unconfirmed after a
-    // timeout. Returns whether its change was applied.
+    // Removes a mutation from the queue, or marks it as unconfirmed if it was sent but has timed
+    // out. Returns whether its change was applied.
     bool FinishMutation(MutationIterator mutation, RequestStatus status, std::int64_t executedAt,
                         const AccountChange& change);
     Task<RequestStatus> ResolveUnconfirmedMutation();
@@ -213,7 +212,7 @@ private:
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
     std::list<AccountMutation> pendingMutations;
     int sentMutationCount = 0;
-    // When the game server last responded to a mutation or query, as Clock::realTime.
+    // Time of the last response that has restarted the timeout, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount accountOnServer;

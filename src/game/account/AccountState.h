@@ -3,9 +3,9 @@
 #include "game/data/StructMe.h"
 #include "game/data/Tables.h"
 
-// A player's account with everything that the player's requests can change. For each such request
-// there is a function `ApplyChange`, for example in StoreChanges.h. It makes the change that
-// follows from the request and its response:
+// A player's account, which mutations change (see Account.h). For each mutation there is a function
+// `ApplyChange`, for example in StoreChanges.h. It makes the change that follows from the request
+// and its response:
 //
 //     void ApplyChange(const AccountState& account, const BuyStarRequest& request,
 //                      const StructUserRaw& response);
@@ -17,5 +17,6 @@ struct AccountState {
     SeasonalRankStatus& season;
     GuildStats& guild;  // the player's data as a member, not the guild
     const Tables& tables;
-    std::int64_t now;  // Unix seconds by the game server's clock
+    // Unix seconds; by the phone's clock while a change is optimistic, then by the game server's.
+    std::int64_t now;
 };

@@ -82,12 +82,12 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, RequestAuth
 
 // Repeats the request until the game server responds or the time limit is reached.
 //
-// - One attempt takes at most half of the time limit. If the connection is dead, a new one may
-//   work.
+// - One attempt takes at most half of `timeout`. If the connection is dead, a new one may work.
 // - If the game server refuses because of too many requests, a toast asks the player to slow down,
 //   and the request is repeated.
-// - The time limit is suspended while the player uses another app. But half an hour after the first
-//   attempt the request fails, because the game server may have deleted the stored response.
+// - The default time limit is suspended while the player uses another app. But half an hour after
+//   the first attempt the request fails, because the game server may have deleted the stored
+//   response.
 Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, double deadline,
                                             RequestAuth auth) {
     constexpr double retryDelay = 0.5, rateLimitDelay = 2;
@@ -111,7 +111,7 @@ Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, 
         if (isRateLimited) ToastPlayer(app, tooManyRequestsText);
         const double retryAt = clock.time + (isRateLimited ? rateLimitDelay : retryDelay);
         co_await Until(app.loop, [&] { return clock.time >= retryAt || secondsLeft() <= 0; });
-        // Also stops if another player has signed in since: the request belongs to the previous
+        // Also stops if the player has signed out since: the request must not be sent for the next
         // player.
         if (secondsLeft() <= 0 || Token() != token) co_return response;
     }
@@ -161,8 +161,8 @@ void Api::Logout() {
     });
     ClearSignedInPlayerAfterFrame(app, data);
     data.isFirstLaunchMainScene = true;
-    // While this flag is set, the home screen gives the reward for the last battle. The next player
-    // who signs in must not get the reward of this one.
+    // While this flag is set, the home screen shows the reward for the last battle. The next player
+    // who signs in must not see the reward of this one.
     data.safeQuitFlag = false;
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();

@@ -7,8 +7,8 @@
 //
 // A request continues even if the coroutine that awaits it is cancelled, as the game server may
 // already have executed it. If a request fails, the caller has to show an error message, unless a
-// comment below says that the function shows a toast. Requests that change the player's own account
-// are sent through the class Account.
+// comment below says that the function shows a toast. Most requests that change the player's own
+// account are sent through the class Account.
 #include <limits>
 #include <list>
 #include <map>
@@ -39,7 +39,8 @@ enum class RequestStatus {
     // The game server has failed or received too many requests. The same request can be sent again
     // later.
     RetryLater,
-    // No connection, a timeout, an incomplete response, or one that is not from a game server.
+    // No connection, a timeout, an incomplete response, or one that is not from a game server. Also
+    // used for mutations that were not sent at all.
     NoResponse,
 };
 
@@ -75,9 +76,9 @@ public:
     // As a deadline, this means the default: the request fails after `timeout` seconds.
     static constexpr double defaultDeadline = std::numeric_limits<double>::infinity();
 
-    // Sends a request. Repeats it if no response arrives, or if a proxy has responded instead of
-    // the game server. Times out at `deadline` (a time of Clock::realTime), or by default after
-    // `timeout` seconds. The game server executes the request only once.
+    // Sends a request. Repeats it if no response arrives, if a proxy has responded instead of the
+    // game server, or if there were too many requests. Times out at `deadline` (a time of
+    // Clock::realTime), or by default after `timeout` seconds. Repetitions have no further effect.
     template <class Request>
     Task<Response<typename Request::Data>> Call(const Request& request,
                                                 double deadline = defaultDeadline);
@@ -87,8 +88,8 @@ public:
         return Call(request);
     }
     RequestId NewRequestId();
-    // Like Call, but with a request ID that the caller has created, or `{}` for none. Returns the
-    // status AlreadyDone if the game server has repeated an earlier response.
+    // Like Call, but with a request ID that the caller has created, or `{}` for none. Unlike Call,
+    // it can return the status AlreadyDone.
     template <class Request>
     Task<Response<typename Request::Data>> CallWithId(const Request& request, RequestId requestId,
                                                       double deadline = defaultDeadline,
@@ -98,9 +99,9 @@ public:
     Task<Response<typename Request::Data>> PostAsync(const Request& request,
                                                      RequestAuth auth = RequestAuth::Player);
 
-    // Sends a request whose response does not matter. Repeats it until the game server responds or
-    // the player signs out. Requests with the same path are sent in order. Requests that would be
-    // wrong later, such as "this player is busy now", are sent only once.
+    // Sends a request whose response does not matter. Repeats it until the game server accepts or
+    // refuses it, or the player signs out. Requests with the same path are sent in order. Requests
+    // that would be wrong later, such as "this player is busy now", are sent only once.
     template <class Request, class... Fields>
     void SendInBackground(Fields... fields) {
         const Request request{std::move(fields)...};
@@ -108,7 +109,8 @@ public:
                                                 EncodeForm(request, NewRequestId())));
     }
     // If the request fails, shows a toast: the text for this refusal in `refusals`, or else `text`.
-    // Does so even if the caller no longer exists. An empty text is not shown.
+    // Does so even if the caller no longer exists. An empty text is not shown. Too many requests
+    // have a text of their own by default.
     template <class T>
     Task<Response<T>> WithErrorToast(Task<Response<T>> call, std::string text,
                                      RefusalTexts refusals = {}) {

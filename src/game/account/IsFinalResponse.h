@@ -1,11 +1,11 @@
 #pragma once
 #include "game/account/Api.h"
 
-// Shown to players when the game server did not respond.
+// Shown to players when a request has failed, usually because the game server did not respond.
 inline constexpr const char* noNetworkText = "网络连接坏了……";
 
 // Status code if the game server does not know the player's token any more: the player has signed
-// in on too many other phones since, or the account was deleted.
+// in too often since, or the account was deleted.
 constexpr int unauthorizedCode = 401;
 
 // Returns whether a retry would be useless: the game server has executed the request or will never

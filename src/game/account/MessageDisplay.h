@@ -9,8 +9,9 @@ class MessageDisplay {
 public:
     virtual ~MessageDisplay() = default;
     virtual void Toast(std::string_view text) = 0;
-    virtual void HideToast() = 0;                   // call this if the text is no longer correct
-    virtual void Alert(std::string_view text) = 0;  // stays open until the player closes it
+    virtual void HideToast() = 0;  // call this if the text is no longer correct
+    // The text stays open until the player closes it. During a fight, it is only a toast.
+    virtual void Alert(std::string_view text) = 0;
     // Shows an overlay that blocks all touches.
     virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;

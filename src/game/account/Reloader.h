@@ -3,11 +3,12 @@
 
 #include "game/account/Api.h"
 
-// Loads data from the game server when it is requested, and retries until that succeeds.
+// Loads data from the game server when it is requested. Retries after failures, but not after a
+// refusal.
 class Reloader : public WeakRefTarget {
 public:
     enum class State {
-        UpToDate,         // the data is loaded, and no reload was requested since
+        UpToDate,         // no reload is due
         ReloadRequested,  // the data must be loaded; earlier responses are outdated
         Loading,          // waiting for the response
         WaitingToRetry,   // the last attempt failed; the next one follows after a pause

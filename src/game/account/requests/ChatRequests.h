@@ -4,7 +4,7 @@
 #include "engine/records/Enum.h"
 #include "game/account/requests/EmptyRequest.h"
 
-// Requests of the chat. Unlike elsewhere, the IDs of players and guilds are decimal texts here.
+// Requests of the chat. Unlike in most requests, the IDs of players and guilds are decimal texts.
 
 // Types of chat messages. Players send `text` and `custom`, which is an invitation to a team. The
 // others are system messages, most of them about a guild.

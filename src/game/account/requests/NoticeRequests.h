@@ -25,7 +25,7 @@ inline constexpr const char* groupApplicationAdded = "groupApplicationAdded";
 inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepted";
 }  // namespace NoticeKey
 
-struct Notice {                   // from the game server, or an invitation from a player
+struct Notice {                   // a short message from the game server to a client
     std::int64_t number = 0;      // each notice has a higher number than the one before
     std::string key;              // kind of notice, see NoticeKey
     std::string data;             // depends on `key`; for an invitation, its id

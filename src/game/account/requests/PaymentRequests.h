@@ -11,9 +11,9 @@
 // only once. So the response does not show whether the client's copy of the account already
 // contains them. If the first response was lost, the client must reload the account.
 //
-// If a check is refused with "HasBought", the payment must be refunded: the player already has the
-// product, or has paid for a guild's card but is no longer in a guild. A code of 500 or more means
-// that the game server could not check the order yet.
+// If a check is refused with "HasBought", the payment must be refunded: the player can no longer
+// get the product, for example because they already have it. A code of 500 or more means that the
+// game server could not check the order yet.
 
 struct WechatPayData {  // an order, as the payment app needs it
     std::string nonceStr;

@@ -28,7 +28,8 @@ struct StarFriendRequest {  // marks a friend as a favourite with a star
     RECORD(StarFriendRequest, toUserId, star)
 };
 
-// The response contains the time when the player was last liked, in Unix seconds; 0 for never.
+// The response contains the time of the latest like for the player, in Unix seconds; 0 if nobody
+// likes them.
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
 // A row in a list of friends. It shows the player `toUser`, or `fromUser` if `toUser` is 0.

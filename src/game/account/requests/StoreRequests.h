@@ -130,8 +130,8 @@ struct SevenDaysGiftMoon {     // gift for a new player: moon chests
     RECORD(SevenDaysGiftMoon, content)
 };
 
-// On each of the first seven days, the player can claim a gift: moon chests or a star chest. Both
-// requests have the same path, and the day determines which gift the player gets.
+// New players can claim seven gifts, at most one a day: moon chests or a star chest. Both requests
+// have the same path, and StructSevenDays::days determines which gift the player gets.
 struct ClaimMoonGiftOfSevenRequest {
     static constexpr std::string_view path = "/api/sevendays/received";
     using Data = SevenDaysGiftMoon;
