@@ -23,10 +23,12 @@ public:
     bool isFirstLaunchMainScene = true;
     bool hasAcceptedPrivacyPolicy = false;
     bool forceUpdate = false;  // the game server no longer accepts this version of the game
-    bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
+    // This version is under review (see StructMe::versionReviewedMini): purchases and chat are
+    // hidden.
+    bool inReview = false;
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
-    // Whether the last battle has ended regularly. If it is false, for example after a lost
-    // connection, the home screen does not show the battle's reward.
+    // True after a battle has ended regularly, until the home screen opens and shows its reward.
+    // False after a lost connection, for example.
     bool safeQuitFlag = false;
     bool willRewardAsUnderBattleLimit = false;  // false: further wins today only bring star dust
 
@@ -43,7 +45,7 @@ private:
     const std::unique_ptr<Property<MyAccount>> accountStorage;
 
 public:
-    // The player's account, the same record as on the game server. `me` is derived from it. Only
-    // the service Account changes either of them.
+    // The player's account, the same record as on the game server. `me` is derived from it. The
+    // service Account updates both.
     Property<MyAccount>& account;
 };

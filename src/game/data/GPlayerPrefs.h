@@ -28,8 +28,8 @@ public:
     };
     using Number = Value<std::int32_t>;
 
-    // The equipment scores of the four loadouts, and the number of the loadout in use, as they were
-    // last sent to the game server.
+    // The equipment scores of the four loadouts that were last sent to the game server, and the
+    // number of the loadout that was in use then.
     const Number lastSentScoreOfLoadoutA{*this, ":LookScoreKeyA"},
         lastSentScoreOfLoadoutB{*this, ":LookScoreKeyB"},
         lastSentScoreOfLoadoutC{*this, ":LookScoreKeyC"},
@@ -53,7 +53,7 @@ public:
     const Number lastReadGuildApplicationId{*this, ":LastGuildApplyReadId"};
     // Players can only send a limited number of applications to guilds per day. These values are
     // the time of the day's first application, as yyyy-MM-dd HH:mm:ss, and the number of
-    // applications.
+    // applications. Those by a guild's short id are not counted.
     const Value<std::string> firstDailyGuildApplicationTime{*this, ":GuildApplyDate"};
     const Number dailyGuildApplicationCount{*this, ":GuildApplyCount"};
 

@@ -1,7 +1,7 @@
 #pragma once
 // The guild war: a season in which each guild meets another one every day. Its members attack
-// recorded copies of the other guild's defenders. The server calls the two guilds A and B. Times
-// are Unix seconds.
+// bosses that have the equipment of the other guild's defenders. The server calls the two guilds A
+// and B. Times are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
 // Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.

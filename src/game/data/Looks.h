@@ -20,7 +20,7 @@ int GetLookLevel(const LookItem& item);  // 0 while its quality is unknown
 
 struct LookLevel {  // an item's level, and the copies on the way to the next one
     int level = 0;
-    int collectedCopies = 0;  // copies collected since reaching this level
+    int collectedCopies = 0;  // copies since reaching this level; `maxCount` at the highest level
     int maxCount = 0;         // copies needed from this level to the next
 };
 LookLevel CountToLevel(int count, int quality);  // for this number of copies

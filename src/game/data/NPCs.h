@@ -30,8 +30,8 @@ struct NPCData {  // a character or an object that players can talk to or use
     LookAtPlayerType willLookAtPlayer;
     float bodyRadius;  // players can talk to it from up to 2 units outside this radius
     int heightOS;      // height of the speech bubble above the feet, in layout units
-    // The phone stores the index of the next dialogue under this key. NPCs without a key always
-    // have the same dialogue.
+    // The phone stores the index of the next dialogue under this key. Without a key, the dialogue
+    // does not depend on earlier visits.
     const char* nextDialogueStorageKey = "";
     int dialogCount = 1;              // dialogues, one for each of the first visits
     int firstRepeatedDialog = 0;      // later visits repeat the dialogues, starting with this one

@@ -4,8 +4,8 @@
 // A player's level. It is never stored, but calculated from the number of medals.
 struct PlayerLevel {
     int level = 0;   // 1 to 30
-    int span = 0;    // medals required from this level to the next
-    int gained = 0;  // medals that the player has got since reaching this level
+    int span = 0;    // medals required from this level to the next; 1 at the highest level
+    int gained = 0;  // medals since the player has reached this level; 1 at the highest level
     bool operator==(const PlayerLevel&) const = default;
 };
 

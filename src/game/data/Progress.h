@@ -23,7 +23,7 @@ constexpr int winsPerChest = 3;
 int CountOpenableWinChests(int wins, bool allOpen);
 bool HasWinChest(const StructDream& dream);  // for equipment or gems
 void AddWinsTowardsChests(StructDream& dream, int wins, int points);
-void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
+void CountBattleForGift(StructSevenDays& gift);  // for the seven gifts for new players
 
 // Number of won runs on each game day that bring full rewards. Further ones only bring star dust.
 constexpr int BattleCountEachDay = 24;

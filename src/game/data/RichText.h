@@ -3,8 +3,8 @@
 
 // Functions that return markup for labels.
 
-// Returns the markup of an icon. Icons 1 to 10 stand for the attributes with these numbers, 11 for
-// all other attributes and abilities, and 12 for a link to an explanation.
+// Returns the markup of an icon. Among others, there are the icons 1 to 10 for the attributes with
+// these numbers, 11 for all other attributes and abilities, and 12 for a link to an explanation.
 inline std::string AttributeIcon(int number) {
     return "<sprite=\"attribute\" name=\"k" + std::to_string(number) + "\">";
 }

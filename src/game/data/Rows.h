@@ -21,7 +21,7 @@ struct LookMeta {
     std::int32_t id = 0, level = 0;
     std::string title;
     std::int32_t quality = 0;
-    std::int32_t set = 0;  // number of the item's suit, which sorts the inventory
+    std::int32_t set = 0;  // position of the item's suit when the inventory is sorted by suit
     std::string story;
     bool skinExpose = false;  // not used
     WeaponType type{};        // only for weapons
@@ -89,12 +89,13 @@ struct MonsterData {  // a kind of enemy
     }
 };
 
-// How a treasure changes the appearance of the player who has it.
+// How a treasure changes the appearance of the player who has it, or of their companion
+// (TRANSFORMFRIEND).
 ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEND, MOUNT,
      WEAPONRIGHT, SURROUNDING)
 
 // When players are offered the treasures of a family: always, only in runs with a companion, or
-// never, because an NPC gives them away.
+// never, because NPCs give them away or sell them.
 ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
 struct TreasureMeta {  // a power that players can choose during a run
@@ -133,8 +134,8 @@ struct StoryData {  // a run whose rooms are always the same
     RECORD(StoryData, id, level, pass)
 };
 
-// Factors for the strength of enemies and items. For enemies, `level` is the level of the map, for
-// items that of the player.
+// Factors for the strength of enemies and items. For enemies, `level` is the average level of the
+// players in the battle, for items that of the player who has them.
 struct GrowthData {
     std::int32_t level = 0;
     float growthMonsterAttack = 0;
@@ -149,8 +150,8 @@ struct GrowthData {
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-// A feature that a player level unlocks, such as a map, a treasure or a game mode. Players reach
-// levels by collecting medals.
+// A feature that a player level unlocks, such as a map, a treasure or a game mode. A level that
+// unlocks nothing has a row of the type NONE. Players reach levels by collecting medals.
 struct MedalData {
     std::int32_t id = 0;
     std::int32_t level = 0;
@@ -210,7 +211,7 @@ ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYE
 // A room of a map. The rooms of each map are in a table of their own: Terrain1 to Terrain6.
 struct TerrainData {
     std::int32_t id = 0;
-    std::int32_t enemy = 0;  // difficulty of the enemies, which increases during a run
+    std::int32_t enemy = 0;  // number of enemies, which increases during a run
     TerrainType type{};
     RECORD(TerrainData, id, enemy, type)
 };

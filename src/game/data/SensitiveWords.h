@@ -21,7 +21,7 @@ private:
 // the name of the game's staff.
 bool IsMisleadingName(std::string_view name);
 
-// Returns an error text for a name that a player has chosen, or an empty text if it is allowed. The
-// error text starts with `fieldName`, for example 昵称 (nickname).
+// Returns an error text for a name that a player has chosen, or an empty text if it is allowed.
+// Most error texts start with `fieldName`, for example 昵称 (nickname).
 std::string FindNameError(std::string_view fieldName, std::string_view name,
                           const SensitiveWords& words);

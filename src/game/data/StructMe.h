@@ -5,11 +5,11 @@
 #include "game/data/SeasonalRank.h"
 #include "game/data/StructUserRaw.h"
 
-struct StructSevenDays {           // gifts that new players can claim on their first seven days
+struct StructSevenDays {           // the seven gifts for new players, who get at most one a day
     bool ongoing = false;          // false once there are no more gifts
-    std::int32_t days = 0;         // number of today's gift, from 1
-    std::int32_t battleCount = 0;  // wins so far that count towards today's gift
-    bool hasReceived = false;      // whether today's gift was claimed
+    std::int32_t days = 0;         // number of the current gift, from 1
+    std::int32_t battleCount = 0;  // wins so far that count towards the current gift
+    bool hasReceived = false;      // whether it was claimed; the next one follows on the next day
     RECORD(StructSevenDays, ongoing, days, battleCount, hasReceived)
     bool operator==(const StructSevenDays&) const = default;
 };
@@ -28,16 +28,19 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int64_t dream0 = 0;       // when star chest 0 was last opened
     std::int32_t legendCount = 0;  // moon chests opened since one gave a legendary item
     std::int32_t wishSuitId = 0;   // the legendary suit that the player wishes for; 0 if none
-    std::int32_t wishCount = 0;    // moon chests opened since one gave an item of the wished suit
-    std::int32_t moonChest0 = 0;   // moon chests that the player can open for free
+    // Moon chests opened since one gave an item of the wished suit; without a wish, none are
+    // counted.
+    std::int32_t wishCount = 0;
+    std::int32_t moonChest0 = 0;  // moon chests that the player can open for free
     std::string onboarding;  // one character for each task for new players: "0" until it is done
     std::int32_t purchaseDoubleState = 0;  // see HasPurchaseDouble; bit i stands for pack i
     std::int64_t dream1 = 0, dream2 = 0, dream3 = 0;  // when star chests 1 to 3 were last opened
     std::int64_t dream4 = 0, dream5 = 0;              // when star chests 4 and 5 were last opened
-    std::int64_t dreamMoon = 0;                       // when moon chests were last opened
-    std::int32_t dreamMoonCount = 0;  // moon chests that were opened on this game day
-    std::int64_t timeStamp = 0;       // start of the current game day
-    std::int64_t battle = 0;  // time of the last battle that counted towards the daily limit
+    // When moon chests were last opened, and how many on this game day. Gifts do not count.
+    std::int64_t dreamMoon = 0;
+    std::int32_t dreamMoonCount = 0;
+    std::int64_t timeStamp = 0;  // start of the current game day
+    std::int64_t battle = 0;     // time of the last battle that counted towards the daily limit
     // How many battles counted towards the daily limit of full rewards, on the day of the last one.
     std::int32_t battleCount = 0;
     std::int32_t taskCount = 0;               // wins that were not exchanged for chests yet

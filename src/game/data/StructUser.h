@@ -14,7 +14,7 @@ struct LookItem {  // an item of equipment or a gem that a player has
     std::int32_t countD = 0;
     ItemType typeItem{};
     std::int32_t quality = 0;  // 0 until FillInQuality has set it
-    std::int32_t set = 0;      // number of the item's suit, for sorting
+    std::int32_t set = 0;      // see LookMeta::set
     std::int32_t star = 0;     // star dust or moon dust for surplus copies of a fully upgraded item
     std::int32_t moon = 0;
     bool slotUnlock = false;               // whether gems can be put into the item
@@ -41,7 +41,7 @@ struct AchievementItem {  // an achievement, as screens show it
     AchievementType type{};
     NotifyType notifyType{};
     std::int64_t createTime = 0;  // 0 if the player does not have the achievement
-    bool myself = false;          // whether the achievement belongs to the player who looks at it
+    bool myself = false;          // not used
     bool operator==(const AchievementItem&) const = default;
 };
 
@@ -55,7 +55,7 @@ struct StructProfileAfter {           // a player's profile, as screens show it
     std::string name;
     std::string gender;              // "男" or "女"
     std::int32_t city = 0;           // code of the province x 100 + number of the city
-    std::int32_t constellation = 0;  // number of the star sign
+    std::int32_t constellation = 0;  // not used
     // Texts that players write about themselves.
     std::string me;
     std::string daily;
@@ -86,7 +86,7 @@ struct StructUser : WeakRefTarget {
     bool starred = false;         // whether the signed-in player has starred this player
     std::int64_t seasonCard = 0;  // when the season card ends, in Unix seconds
     bool HasSeasonCard(std::int64_t now) const { return now < seasonCard; }
-    std::int32_t welcome = 0;  // completed steps for new players; 4 means all
+    std::int32_t welcome = 0;  // completed steps for new players, see Data::welcomeStepCount
 
     // If the player has the exclusive achievement, it is the first one.
     Property<std::vector<AchievementItem>> achievementItems;

@@ -62,8 +62,8 @@ public:
 
     const GrowthData& GetGrowth(int level) const;  // factors for enemies and items
     const MedalData* GetMedal(int id) const;       // a feature that a player level unlocks
-    // Returns the first feature that a player level unlocks, such as a map, and the index of its
-    // row in the table. Index 0 and null mean that the level unlocks nothing.
+    // Returns the first row of a player level, and its index in the table. Returns null and the
+    // index 0 if the table does not contain the level.
     std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
     const std::vector<MedalData>& GetAllMedals() const;
     const std::vector<AchievementMeta>& GetAllAchievements() const;

@@ -22,7 +22,7 @@ inline constexpr const char* notEnteredText = "还没想好";  // shown for empt
 std::string InfoDataCity(const Tables& tables, int city);   // names of the province and the city
 std::string InfoDataCity1(const Tables& tables, int city);  // only the province
 
-// Converts a row of the table to an achievement that the player does not have yet.
+// Converts a row of the table. The result has no `createTime`.
 AchievementItem ToAchievementItem(const AchievementMeta& row);
 
 // Converts an item that a chest, a purchase or a gift has given.
