@@ -7,8 +7,8 @@
 #include "game/data/Tables.h"
 
 // The two lists on the screen of achievements. ListAllAchievements also contains those that the
-// player can still earn. Achievements of festivals and exclusive ones are only included if the
-// player has them. GetRecentAchievements starts with the newest.
+// player can still earn. Achievements of festivals and seasons, and the exclusive one, are only
+// included if the player has them. GetRecentAchievements starts with the newest.
 std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
                                                  const std::vector<AchievementItem>& held);
 std::vector<AchievementItem> GetRecentAchievements(const std::vector<AchievementItem>& held);

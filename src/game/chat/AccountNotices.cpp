@@ -14,7 +14,7 @@ static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }
 
-// Returns true for notices about changes that other people made to this player's account.
+// Returns whether the account may have changed without a request of this phone.
 static bool IsAccountChangeNotice(std::string_view key) {
     return key == NoticeKey::accountChanged || key == NoticeKey::groupLeft ||
            key == NoticeKey::groupApplicationAccepted || key == NoticeKey::inviteMoonAdd;
@@ -62,8 +62,8 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
 }
 
 // Reloads the account and waits until it includes the run's reward. A reload that is already
-// running may include the reward, too. The increased stardust shows this, because every credited
-// run earns some stardust.
+// running may include the reward, too. The increased stardust shows this, because every reward
+// contains some stardust.
 Task<> AccountNotices::HandleRunReward(std::string runJson) {
     const auto run = records::FromJson<CreditedRun>(runJson);
     auto& account = app.Get<Account>();

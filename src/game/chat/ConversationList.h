@@ -20,7 +20,8 @@ public:
     bool AreConversationsLoaded() const { return hasLoadedOnce; }
     Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
-    // Loads the next page of the list, unless a page is already being loaded.
+    // Loads the next page of the list, if there is one. Does nothing while a page is being loaded,
+    // or before the player is signed in to the chat.
     void LoadMore();
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
@@ -31,7 +32,8 @@ public:
     // apply changes that the chat reports; they do nothing until the first page is loaded.
     void AddConversationPage(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& changes);
-    // Moves a conversation up to the position for this sort key, or above all others if it is 0.
+    // Moves a conversation up to the position for this sort key, or to the top if it is 0. Pinned
+    // conversations always stay above the others.
     void MoveConversationToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:

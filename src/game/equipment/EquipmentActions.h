@@ -10,7 +10,8 @@ void EquipItem(App& app, int id, ItemType type);
 void UnequipItem(App& app, ItemType type);  // does nothing for the weapon
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose);
 
-// `gemSlot` is the index of the slot. Without it, the gem is put into the first free slot.
+// `gemSlot` is the index of a slot whose gem is replaced. Without it, or if that slot is empty, the
+// gem is put into the first free slot.
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem,
                           std::optional<int> gemSlot = {});
 Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot);  // removes a gem

@@ -41,7 +41,7 @@ public:
     Task<bool> GuildDisbandAsync(int guildId);
 
     // The texts and the picture that the guild's leader can change. GuildUpdateAsync shows the new
-    // value at once, and the old one again if the game server refuses the change.
+    // value at once, and the old one again if the request fails.
     enum class Field { Name = 1, Announce = 2, Avatar = 4 };
     Task<> GuildUpdateAsync(Field field, std::string text);
     Task<bool> GuildKickMemberAsync(int guildId, int memberId);

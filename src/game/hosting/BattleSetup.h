@@ -41,8 +41,8 @@ struct BattleReport {
     RECORD(BattleReport, matchRoomId, port, ends, missing)
 };
 
-// A battle server on another machine sends BattleSetupRequest to get its next battle. The game
-// server responds when there is a battle, or after this time.
+// Battle servers send BattleSetupRequest to get their next battle. The game server responds when
+// there is a battle, or after this time.
 constexpr int setupPollSeconds = 30;
 struct BattleSetupRequest {
     static constexpr std::string_view path = "/battle/order";

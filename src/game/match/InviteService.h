@@ -71,8 +71,8 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    // IDs of chat messages with invitations to which the game server has not responded. They may
-    // have arrived, so the next attempt uses the same ID, and the chat shows the invitation once.
+    // IDs of chat messages with invitations that the game server has not confirmed. They may have
+    // arrived, so the next attempt uses the same ID, and the chat shows the invitation once.
     // The key contains the friend or the guild, the ID of the invitation, and the mode.
     std::map<std::tuple<std::int32_t, std::int32_t, std::string, TeamPlayMode>, std::string>
         unconfirmedMessageIds;

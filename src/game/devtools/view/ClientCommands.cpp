@@ -18,7 +18,7 @@
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/RewardVFX.h"
 
-// Returns the client on which the command runs. The commands in this file only affect that client.
+// Returns the client on which the command runs.
 static App& GetClient(const CommandArguments& arguments) { return *arguments.peers.clients[0]; }
 
 static Player* GetMyPlayer(const CommandArguments& arguments) {

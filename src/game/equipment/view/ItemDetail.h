@@ -7,7 +7,7 @@ class App;
 // change its gems.
 void ShowMyItem(App& app, const LookItem& item);
 
-// Opens an alert about an equipped item of another player, without any actions.
+// Opens an alert about an equipped item of another player. It also describes the item's gems.
 void ShowItemOfPlayer(App& app, const LookItem& item, const StructUser& owner);
 
 void ShowMyGem(App& app, const LookItem& gem);

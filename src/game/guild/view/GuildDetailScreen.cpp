@@ -96,7 +96,7 @@ private:
 
 }  // namespace
 
-// Loads the player's own guild through GuildService, which updates all screens at once.
+// Loads a guild. GuildService loads the player's own one, because it updates all screens at once.
 static Task<Response<GuildDetail>> LoadGuild(App& app, int guildId) {
     const LoadingOverlay waits(app);
     const std::optional<Guild>& ownGuild = app.Get<Data>().me->guild.Get();

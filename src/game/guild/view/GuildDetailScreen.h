@@ -5,11 +5,12 @@
 // Opens the page of a guild, or tells the player that it no longer exists.
 void ShowGuild(App& app, int guildId);
 
-// The bar of a guild's page: members can chat there or leave, the leader can disband the guild.
+// The bar of a guild's page. Members can chat there. Its menu is for reporting and leaving the
+// guild or, for the leader, for disbanding it.
 class GuildBar : public Component {
 public:
     explicit GuildBar(Object& object);  // `object`: the screen's navigation bar
-    void Show(const Guild& guild);      // hides the bar if `guild` is empty
+    void Show(const Guild& guild);      // the chat button is only visible for members
     void ShowGuildMenu();
 
     std::function<void()> onGuildLeft;  // called after the player has left or disbanded the guild

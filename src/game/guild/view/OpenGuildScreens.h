@@ -22,8 +22,8 @@ void EditGuildAnnounce(App& app);
 // Loads the current guild war and opens its screen, or tells the player why there is none.
 void OpenGuildWar(App& app);
 
-// Shows the members who defend the guild in the war. The leader can change them: for today or, once
-// somebody has attacked the guild, for tomorrow.
+// Shows the members who defend the guild in the war. The leader can change them;
+// GuildPkDefenceResponse explains when that takes effect.
 void ShowGuildDefenders(App& app);
 void ShowGuildDefenders(App& app, GuildPkDefenceResponse defence);
 

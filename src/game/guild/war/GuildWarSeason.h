@@ -9,8 +9,8 @@ struct WarSide {
     std::string name, avatar;
     std::int32_t attackScore = 0;
     std::int32_t defenseScore = 0;
-    std::int32_t attackCount = 0;  // today; 0 for earlier days
-    std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
+    std::int32_t attackCount = 0;  // today; not set for reports
+    std::int32_t scoreDelta = 0;   // change of the ranking points; only set for reports
 };
 
 enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };

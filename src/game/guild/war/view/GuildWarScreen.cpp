@@ -58,7 +58,7 @@ static const char* GetErrorText(std::string_view refusal) {
     return "进攻遇到了一些问题……";
 }
 
-// Returns whether the player can start an attack now. If not, tells them why.
+// Returns false, and tells the player why, if a search or a team keeps them from attacking.
 static bool CheckCanAttackInGuildWar(App& app) {
     const std::string reason = WhyBusy(app, "玩公会战");
     if (!reason.empty()) app.Get<MessageDisplay>().Alert(reason);
