@@ -40,8 +40,9 @@ public:
     bool HasTreasure(std::int32_t treasureId) const;
     double GetAge() const;
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
-    // Announces that the summon will hit this area, and waits for `seconds`, until the hit. Players
-    // are only warned of summons of the PlayerBoss.
+    // Announces that the summon will hit this area, and waits for `seconds`, until the hit. If the
+    // owner is the PlayerBoss, bots avoid the area until then, and the effect's warning takes as
+    // long.
     Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);

@@ -47,11 +47,12 @@ public:
     void StartFightInRoomIfReady();
     void GoToRoom(int indexPass);  // moves all players to a later room
 
-    // Results by user id. It is first sent with only those players who have left, and at the end
-    // with all.
+    // Results by user id. Emitted with all players who have left for good when one of them leaves,
+    // and at the end with everyone.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    // Reports the user id of a player who has not joined in time. This is only reported if the
-    // other player has joined: otherwise both may have left to search for a new match.
+    // Reports the user id of a player who has not joined in time or has entered another battle
+    // instead. This is only reported if the other player has joined: otherwise both may have left
+    // to search for a new match.
     Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // whether the battle has ended and the last messages have been sent
