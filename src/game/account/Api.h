@@ -68,7 +68,8 @@ enum class RequestAuth { Player, Anonymous };  // whether a request contains the
 
 class Api : public WeakRefTarget {
 public:
-    // The app must have the services Data, Settings, Storage, Tables, Web and WallClock.
+    // The app must have the services Data, Web and WallClock. Anonymous requests with PostAsync
+    // need no others; the other functions also use Settings, Storage and Tables.
     Api(App& app, std::string host);
 
     const std::string host;

@@ -136,7 +136,7 @@ Messages::Messages(Object& object)
     });
     rectScroll.scrollPositionChanged.Listen(*this,
                                             [this](float) { LoadMoreConversationsIfNeeded(); });
-    // Updates the times on a new day, when "16:23" becomes "12-30 16:23".
+    // Updates the times when a new game day starts: "16:23" then becomes "12-30 16:23".
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
                                   [this](std::int64_t) { UpdateConversationRows(); });
 }
