@@ -28,7 +28,7 @@ static float GetDamageMultiplier(const HitInfo& hit) {
     return treasures ? treasures->GetDamageMultiplier(hit.type) : traits.damageMultiplier;
 }
 
-// Calculated with floats and in this order, so that the results match the damage tables exactly.
+// Calculated with floats and in this order, because another order could round differently.
 std::int32_t CalDamageNumber(const HitInfo& hit) {
     if (hit.type == AttackType::MAX) return maxDamage;
     const AttackTraits traits = GetAttackTraits(hit.type);

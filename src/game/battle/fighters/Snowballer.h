@@ -36,8 +36,8 @@ struct CatThrow {
 };
 
 // The state and actions of a player in a snowball fight: the player waits for the countdown, picks
-// up red envelopes and throws what they contain. The client acts at once; the server checks and
-// decides.
+// up red envelopes, and throws snowballs and what the envelopes contain. The client acts at once;
+// the server checks and decides.
 class Snowballer final : public NetComponent {
 public:
     Snowballer(Object& object, Player& player);

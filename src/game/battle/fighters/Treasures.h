@@ -44,7 +44,7 @@ enum class TreasureTrigger {
     BossAttackLands,
 };
 
-// What the owner's client knows about the situation when the owner attacks.
+// The situation in which the owner attacks. For players, this is what their own client knows.
 struct AttackContext {
     bool isBehindTarget = false;
     bool isTargetAtFullHealth = false;

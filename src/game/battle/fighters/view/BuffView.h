@@ -9,7 +9,7 @@ class Character;
 struct BuffState;
 
 // Shows the buffs of a fighter: a colour on its body, flames or poison, and an icon for each buff
-// beside its health bar.
+// beside or below its health bar.
 class BuffView final : public Component {
 public:
     // The object must already have its BodyEffects and HealthView.

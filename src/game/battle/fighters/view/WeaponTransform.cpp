@@ -17,7 +17,8 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
 
 namespace {
 
-// The position of a weapon on the player's back depends on the weapon and on the top item.
+// The position of a weapon on the player's back depends on the weapon, the top item and the head
+// item.
 struct WeaponHeightOrDepthOnBack {
     int id;
     float value;  // height of the weapon in `heightsByWeapon`, its depth in `depthsByTop`

@@ -14,7 +14,8 @@ public:
 private:
     void FindPathToDoor();
     float GetPathStrengthAt(glm::vec2 position) const;  // how visible the worn path is, 0 to 1
-    float GetOcclusionAt(glm::vec2 position) const;     // how much edges darken the floor
+    // how much edges and obstacles darken the floor
+    float GetOcclusionAt(glm::vec2 position) const;
 
     const RoomDefinition& definition;
     const RoomTheme& theme;

@@ -96,8 +96,9 @@ static Vertex GetMidpoint(const Vertex& a, const Vertex& b) {
     return middle;
 }
 
-// Adds a triangle of the floor, which extends far beyond the room. In the room and near it, a large
-// triangle is first split along its longest side until it is small enough to be coloured smoothly.
+// Adds a triangle of the floor or the water, which can extend far beyond the room. In the room and
+// near it, a large triangle is first split along its longest side until it is small enough to be
+// coloured smoothly.
 void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const {
     const vec3 middle = (triangle[0].position + triangle[1].position + triangle[2].position) / 3.0f;
     int longestSide = 0;

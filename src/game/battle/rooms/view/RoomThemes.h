@@ -14,7 +14,8 @@ struct RoomTheme {  // the appearance of a map, apart from its models
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
-        float spawnChance;  // chance that a free tile gets this model, 0 to 1
+        // chance that a free tile, or an edge of the floor, gets this model, 0 to 1
+        float spawnChance;
         std::string model;
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour

@@ -16,8 +16,8 @@ public:
     // `fill` draws the contents of a card of 39 x 10 layout units
     Rect& AddTreasureCard(const std::function<void(Rect& card)>& fill, ChooseHandler onChosen);
 
-    // Lets the player close the panel with its button, the back key or a tap beside the cards. This
-    // is possible only after a moment, so that a tap for the battle does not close the panel.
+    // Lets the player close the panel with its button, the back key or a tap beside the cards. Taps
+    // close it only after a moment, so that a tap for the battle does not close it.
     void EnableClosing(bool hasButton = true);
 
     const UiKit& ui;
