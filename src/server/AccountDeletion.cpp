@@ -18,8 +18,8 @@ void DeactivateAccount(GameServer& server, PlayerRecord& player) {
                             server.clock.Now() + restorePeriod);
 }
 
-// Removes the player's name and photo from what other players can still read: guild chats and
-// reports of the guild war.
+// Removes the player's name and photos from what other players can still see: guild chats, reports
+// of the guild war, and pictures of guilds.
 static void AnonymizeMessages(Database& database, std::int32_t player) {
     static constexpr std::string_view deletedPlayerName = "已注销的玩家";
     database.Execute(

@@ -20,9 +20,10 @@ public:
     struct Room {  // an open battle; not one of the ten rooms of a run
         BattleSetup setup;
         bool isForTeam = false;  // whether two friends play together, not players who were matched
-        std::uint16_t port = 0;  // where the host accepts players; 0 until it has reported the port
+        std::uint16_t port = 0;  // where the host accepts players; 0 until this is known
         std::string address{};   // IP address of the host
-        std::int64_t openedAt = 0;  // when the battle was opened, by `clock.MonotonicSeconds`
+        // when the battle was opened or got a new host, by `clock.MonotonicSeconds`
+        std::int64_t openedAt = 0;
         // Whether the game server can host the battle itself if the battle server fails.
         bool canBeHostedHere = false;
         std::int32_t absentPlayerId = 0;  // ID of a player who has not joined in time, or 0

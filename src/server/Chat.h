@@ -27,8 +27,8 @@ void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 
-// Call this after the player has starred or unstarred a friend. Starred friends come first in the
-// player's list of conversations. This moves the conversation with the friend to the top of the
+// Call this after a friend of the player was starred or unstarred. Starred friends come first in
+// the player's list of conversations. This moves the conversation with the friend to the top of the
 // starred ones, or to the top of the others.
 void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t friendId);
 
@@ -36,5 +36,5 @@ void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t
 void UpdateNameAndPhotoInChats(GameServer& server, std::int32_t player);
 
 // Deletes the private chats of a deleted account. All conversations disappear immediately, but each
-// call deletes at most `maxMessages` messages. Returns false if there are more.
+// call deletes at most `maxMessages` messages. Returns false if there may be more.
 bool DeletePrivateChats(GameServer& server, std::int32_t player, int maxMessages);

@@ -39,7 +39,7 @@ public:
 
     void OpenStarChest(int itemCount);
     void OpenMoonChest();
-    // adds an item that the player gets in another way than from a chest
+    // adds an item to the result; FinishChestDraw calls this for items from chests
     void AddItem(const LootTable::Item& newItem);
 
     // Adds the drawn items to the result and returns it.

@@ -6,6 +6,6 @@
 void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
                         const PromotionActivity& festival);
 
-// Updates the texts of a festival in which the player already takes part. The rewards that the
-// player has claimed stay claimed.
+// Updates the rewards and texts of a festival in which the player already takes part. The rewards
+// that the player has claimed stay claimed.
 void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActivity& festival);

@@ -150,7 +150,7 @@ static constexpr const char* migrations[] = {
     CREATE INDEX deedsByTime ON deed (time);
 )",
     "ALTER TABLE deed ADD COLUMN answer TEXT NOT NULL DEFAULT '';",
-    // Adds an index for each query that searches all players.
+    // Adds tables for leaderboards and prizes, and indexes for queries that search large tables.
     R"(
     DROP VIEW standing;
     CREATE TABLE standing (  -- the leaderboards until the next morning
@@ -193,7 +193,8 @@ static constexpr const char* migrations[] = {
     "CREATE INDEX leavingByEnd ON leaving (until);",
     "CREATE INDEX reportsBy ON report (fromPlayer, time);",
     // All changes in chats are numbered. `moved` is the number of the last change that moved a
-    // conversation to the top of the player's list: a new message, or starring the friend.
+    // conversation to the top of the player's list: a new message, or starring or unstarring the
+    // friend.
     R"(
     ALTER TABLE reader ADD COLUMN moved INTEGER NOT NULL DEFAULT 0;
     UPDATE reader SET moved = latest;

@@ -9,8 +9,8 @@
 #include "server/Users.h"
 
 void BeginSoloFight(GameServer& server, std::int32_t player, SoloFight kind) {
-    // Guild attacks time out earlier than duels, because other members have to wait until the
-    // attack has ended. Still allow ten minutes, as the phone may be offline for a while.
+    // Guild attacks time out earlier than duels, because the matchup of the two guilds cannot end
+    // before them. Still allow ten minutes, as the phone may be offline for a while.
     const int timeout = kind == SoloFight::RankedDuel ? duelTimeout : 600;
     server.database.Execute("INSERT OR REPLACE INTO openFight VALUES (?, ?, ?)", player,
                             kind == SoloFight::RankedDuel, server.clock.Now() + timeout);

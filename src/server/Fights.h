@@ -20,8 +20,9 @@ struct Fight {
 };
 
 // Fights of a single player, whose results the client reports. If the report is missing, a fight
-// counts as lost after a timeout, or as soon as the player starts the next duel. For an attack in
-// the guild war, a late report is still accepted until the end of the day after the attack.
+// counts as lost after a timeout. A duel also does as soon as the player starts the next one, and a
+// guild attack when the player leaves the guild. For an attack in the guild war, a late report is
+// still accepted until the end of the day after the attack.
 enum class SoloFight { GuildAttack, RankedDuel };
 void BeginSoloFight(GameServer& server, std::int32_t player, SoloFight kind);
 void EndSoloFight(GameServer& server, std::int32_t player, SoloFight kind);

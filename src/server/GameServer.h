@@ -25,9 +25,9 @@ class SerializedReply;
 struct CurrentRequest {
     std::string localAddress;  // address of this machine to which the client has connected
     RequestId id;              // number that the client gave to the request
-    std::int32_t caller = 0;   // user id of the player who sent it; 0 if nobody is signed in
-    // Whether the request changes the caller's account. Their client makes the same change to its
-    // own copy of the account, so it does not get a notice about it.
+    std::int32_t caller = 0;   // ID of the player who sent it; 0 for requests that need no sign-in
+    // Whether the caller's client makes the request's change to its own copy of the account. If so,
+    // it does not get a notice about the change.
     bool isMutation = false;
 };
 
@@ -102,7 +102,7 @@ public:
     RandomSource random;
     RateLimiter rateLimiter;  // limits how many changes each player can make
     // The same for requests that clients send without an action of the player. There is one limiter
-    // for each request path.
+    // for each request path, and one for the notice `inviteBusy`.
     std::map<std::string_view, RateLimiter> backgroundLimiters;
     // Players whose new photo is being processed. Until that has ended, they cannot upload another.
     std::set<std::int32_t> uploadingPlayers;

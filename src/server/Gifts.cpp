@@ -1,5 +1,4 @@
-// Endpoints for free gifts: the daily ones, those for guild members and those for a player's first
-// week.
+// Endpoints for gifts: the daily ones, those for guild members, and the seven for new players.
 #include "game/data/DailyGifts.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
@@ -92,7 +91,7 @@ static Reply<BasicClass> ClaimGuildReward(GameServer&, const PlayerRecord& calle
     return BasicClass{std::to_string(moon)};
 }
 
-// A gift of a player's first week: either items from a star chest, or moon chests.
+// One of the seven gifts for new players: either items from a star chest, or moon chests.
 struct SevenDaysGift {
     std::vector<ItemRaw> item;  // empty if the gift is moon chests
     std::int32_t content = 0;   // unopened moon chests of the player after receiving the gift

@@ -241,7 +241,7 @@ static bool IsAttackTooFast(GameServer& server, const PlayerRecord& caller,
 
 // Limits the debuffs that a defender keeps for the next attack, as the client could report any
 // number of them. Only fire and poison can be active several times at once: at most 25 times for
-// each second that the attack has lasted.
+// each second that the attack has lasted, and never more than 99 times.
 static std::string LimitDebuffs(const Tables& tables, std::string_view text,
                                 std::int64_t attackSeconds) {
     constexpr std::int64_t maxStacks = 99, stacksPerSecond = 25;

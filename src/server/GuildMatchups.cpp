@@ -12,8 +12,8 @@ static constexpr int minWarScore = 1000;
 
 void AssignDefenders(GameServer& server, const GuildMatchup& matchup, MatchupSide& side) {
     std::vector<std::int32_t> defenders = PickGuildWarDefenders(server, side.guild, matchup.day);
-    // If the guild has too few members now, also use players who have left it since the matchup was
-    // created.
+    // If there are too few, also use others who were members when the matchup was created: they may
+    // have left the guild since, or joined it on the same day.
     for (const std::int32_t formerMember : side.defenders)
         if (std::ssize(defenders) < defendersPerGuild &&
             std::ranges::count(defenders, formerMember) == 0)
@@ -220,8 +220,8 @@ static void PairGuildsForWar(GameServer& server, std::int64_t day) {
     }
 }
 
-// Queues prizes for the members of the best guilds of the last season. Guilds that had no opponent
-// in it are not ranked.
+// Queues prizes for the members of the best guilds of the last season, and extends the monthly
+// cards of the top ones. Guilds that had no opponent in it are not ranked.
 static void QueueGuildWarPrizes(GameServer& server) {
     constexpr int lastBestRank = 5, lastGoodRank = 30;
     constexpr SeasonPrize bestPrize{10, 1003, 4}, goodPrize{5, 1002, 2};

@@ -187,8 +187,9 @@ static Reply<GuildPkReport> GetGuildWarReport(GameServer& server, const PlayerRe
     return report;
 }
 
-// Counts the attacks on the player's guild since they last opened the guild war. Returns 0 for
-// guilds that are too small for the war, as their members cannot open it to read the reports.
+// Counts the fights against defenders of the player's guild since the player last opened the guild
+// war, or joined the guild. Returns 0 for guilds that are too small for the war, as their members
+// cannot open it to read the reports.
 static Reply<GuildPkUnreadResponse> CountUnreadAttacks(GameServer& server,
                                                        const PlayerRecord& caller,
                                                        const GuildPkUnreadRequest&) {

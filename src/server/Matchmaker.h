@@ -59,7 +59,7 @@ public:
     // Call this when the player signs in. From then on, only the phone that has sent the current
     // request can search.
     void SetCurrentPhone(Player& player);
-    // Returns whether the current request comes from a phone that the player does not use any more.
+    // Returns whether the current request comes from the phone that the player used before.
     bool IsFromPreviousPhone(const Player& player) const;
 
     void Update();  // ends searches of silent phones, and finds battles; call this between requests

@@ -42,7 +42,7 @@ public:
     void HandlePoll(
         std::int32_t player, const AwaitNoticesRequest& request, SendReply sendReply,
         std::function<bool()> isConnected = [] { return true; });
-    void Update();  // ends requests that are open for too long; call this every second
+    void Update();  // ends requests that are open for too long, and removes players who are offline
     bool IsListening(std::int32_t player) const { return noticeListeners.contains(player); }
     // Returns whether the player is online or may soon be: after a restart of the server, clients
     // need some seconds to reconnect.

@@ -15,6 +15,7 @@ bool HasPhoto(Database& database, std::int32_t player, std::string_view name);
 // the player still uses it, or else the first photo of their profile.
 std::string GetPhotoOrReplacement(GameServer& server, std::int32_t player,
                                   const std::string& photo);
-// Scales a photo, removes its metadata and stores it. Returns false if it is not a JPEG file.
+// Scales a photo, removes its metadata and stores it. Returns false if it is not a JPEG file, or
+// too large.
 [[nodiscard]] bool SavePhoto(Database& database, std::int32_t player, std::string_view name,
                              std::string_view jpeg);

@@ -27,12 +27,12 @@ struct PlayedRun {  // how a run has ended for one of its players
 };
 
 // Rewards the players of a run. Call this when the first player has left, as they expect their
-// reward as soon as they are back home, and again when the run has ended for all players. The
-// second call also rewards the player whose equipment the boss had, if the boss has won.
+// reward as soon as they are back home, and again when the run has ended for all players. The last
+// call also rewards the player whose equipment the boss had, if the boss has won.
 void RewardRunPlayers(GameServer& server, const StructInfos& room,
                       const std::vector<PlayedRun>& players);
 
-// Lets the winner of a snowball fight claim moon dust.
+// Lets the winner of a snowball fight claim moon dust, and counts the win for the team.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
 // Doubles the rewards of the player's last run if they ordered a season card before they returned

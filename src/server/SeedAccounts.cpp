@@ -40,8 +40,9 @@ static constexpr AccountTemplate accountTemplates[] = {
     {"strong2", "小勇", 1, "the same, for a second player", 30},
 };
 
-// Fills an empty database by simulating that players have played for the last three days. It sends
-// the same requests as clients, so all data follows the rules of the game.
+// Fills an empty database by simulating that players have played for the last three days. Most
+// guilds, fights and likes are created with the same requests that clients send, so they follow the
+// rules of the game.
 class AccountSeeder {
 public:
     explicit AccountSeeder(GameServer& server) : server(server) {}
@@ -171,7 +172,7 @@ AccountSeeder::GeneratedPlayer& AccountSeeder::AddAccount(const std::string& ope
     return players.back();
 }
 
-// Gives the player equipment as good as usual at this level: a different suit in each loadout, and
+// Gives the player equipment as good as usual at this level: a random suit in each loadout, and
 // further items as if they came from chests.
 void AccountSeeder::GiveEquipment(PlayerRecord& player, int level) {
     std::vector<StructItem>& items = player.me.item;

@@ -3,7 +3,7 @@
 
 #include "server/RandomSource.h"
 
-// Paints a profile photo for an invented player: the head of one of the game's creatures. Returns
+// Paints a photo for an invented player or guild: the head of one of the game's creatures. Returns
 // it as a JPEG file.
 std::string PaintRandomPhoto(RandomSource& random);
 
