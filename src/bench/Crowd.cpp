@@ -136,8 +136,8 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     report.ExpectAtMost("the server's memory for 50,000 players",
                         HeadlessClient::GetUsedMemoryMegabytes() - before, 100, "MB");
 
-    // The season of the guild war ends at midnight, all others end at six in the morning. Measure
-    // the response times at both moments.
+    // The last matchups of the guild war end at midnight, and the seasons end at six in the
+    // morning. Measure the response times at both moments.
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;

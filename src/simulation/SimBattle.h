@@ -17,7 +17,7 @@
 
 class Player;
 
-// Runs whole battles in one process, for tests, benchmarks and `inspect battle`.
+// Runs whole battles in one process, for tests, benchmarks and `inspect`.
 
 // Options of a simulated battle: who plays, and where.
 struct SimOptions {

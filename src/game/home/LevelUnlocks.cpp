@@ -4,7 +4,7 @@
 
 #include "game/data/Looks.h"
 
-// from this level on, players fight the bosses that copy other players
+// from this level on, players can fight ranked duels, and bosses can copy them
 static constexpr int duelsUnlockLevel = 6;
 
 static const char* GetMapDescription(std::string_view map) {

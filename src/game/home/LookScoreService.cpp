@@ -65,8 +65,8 @@ void LookScoreService::SaveSentScores(const LoadoutScores& sent) const {
 Task<> LookScoreService::SendLoadoutScores() {
     const LoadoutScores scores = ComputeLoadoutScores();
     const StructMe& me = data.account.Get();
-    // False if the account was also used on another phone, which has sent a different equipment
-    // score.
+    // Another phone may have changed the equipment and sent a different score since this phone has
+    // sent its last ones.
     const bool isServerUpToDate = me.profile.score == GetEquipScore(tables, me);
     if (isServerUpToDate && scores == GetLastSentScores()) co_return;
     isSendingLoadoutScores = true;

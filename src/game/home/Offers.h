@@ -14,7 +14,7 @@
 enum class PopupType {
     BOSS,
     LIMITTIME,           // a pack of chests for new players, on their first day
-    LIMITTIMEOLDPLAYER,  // a pack of chests that older accounts can buy once a day
+    LIMITTIMEOLDPLAYER,  // a daily pack of chests, while LIMITTIME is not on offer
     SEVENDAYS,
     SEASONCARD,
     CUMULATIVE,
@@ -25,11 +25,12 @@ enum class PopupType {
 };
 
 // The occasions on which an offer can open by itself. LAUNCH is the first visit to the home screen
-// after a start or a sign-in, GOODDREAM a victory and BADDREAM a defeat.
+// after a start or a sign-in, GOODDREAM a victory and BADDREAM a defeat. WillPopUp decides which
+// victory and which defeat.
 enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
 
-// The result of the last battle. It is empty if there was no battle, or if the player did not leave
-// it regularly, but through a lost connection for example.
+// The result of the last battle. It is empty if there was no battle, if the player is in a team, or
+// if they did not leave the battle regularly, but through a lost connection for example.
 using LastBattleResult = std::optional<ResultUIType>;
 
 // Decides which offers the home screen shows. It is a service of the app, because it counts the
@@ -49,10 +50,10 @@ public:
 
     static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // younger accounts are new
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
-    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the pack for older accounts
+    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the daily pack
     void OnNewPlayerPackPurchased();
-    // Stores that the player has bought today's pack for older accounts. `purchasedAt` is passed in
-    // because the confirmation can arrive on the day after the purchase.
+    // Stores that the player has bought the daily pack. `purchasedAt` is passed in because the
+    // confirmation can arrive on the day after the purchase.
     void OnOldPlayerPackPurchased(std::int64_t purchasedAt);
 
 private:
@@ -61,7 +62,7 @@ private:
 
     Storage& storage;
     const Data& data;
-    int countGoodDream = 0;         // won battles since the app was started
-    int countBadDream = 0;          // lost battles since the app was started
+    int countGoodDream = 0;         // won runs since the app was started, without those in a team
+    int countBadDream = 0;          // the same for lost runs
     bool isFirstDayLaunch = false;  // whether this is the first start of the app on this phone
 };

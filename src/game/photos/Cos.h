@@ -3,8 +3,8 @@
 
 enum class ImageType { l1024Square, s256Square };  // length of the image's sides in pixels
 
-// Cloud storage for players' photos. Everybody can download them. To upload one, the client needs a
-// URL that the game server has signed.
+// The storage for players' photos: the game server, or the host in the setting MiniCDN. Everybody
+// can download them. To upload one, the client needs a URL that the game server has signed.
 class Cos {
 public:
     Cos(App& app, std::string photoHost) : app(app), photoHost(std::move(photoHost)) {}

@@ -18,5 +18,5 @@ public:
     bool HasNetwork() const override;
 
 private:
-    const std::string serverAddress;  // http://name:port
+    const std::string serverAddress;  // such as http://name:port
 };

@@ -67,7 +67,8 @@ private:
     bool hasInited = false, hasSetUserId = false;
 };
 
-// Sends the device's id for notifications to the game server, which needs it to reach the device.
+// Sends the device's id for notifications to the game server. The server ignores it so far: it
+// would need the id to reach devices on which the game is closed.
 class PushClient : public WeakRefTarget {
 public:
     PushClient(App& app, PushBinding& pushBinding);

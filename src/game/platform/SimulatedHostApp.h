@@ -35,8 +35,8 @@ private:
     PushClient* pushClient = nullptr;
 };
 
-// Replaces the app in which a mini game runs. Like SimulatedHostApp, it signs in one player and
-// responds to every payment after a short delay.
+// Replaces the app in which a mini game runs. Like SimulatedHostApp, it responds to every payment
+// after a short delay. The game server does not accept its code from Login for a sign-in.
 class SimulatedContainerApp : public MiniContainer {
 public:
     SimulatedContainerApp(App& app, Kind kind, SimulatedPayment simulatedPayment)

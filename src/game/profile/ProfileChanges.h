@@ -3,8 +3,7 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
 
-// Each function changes the account after a request about the player's profile or sign-up was
-// accepted.
+// Each function changes the account after its request was accepted.
 
 void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData);
 void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& request, NoData);

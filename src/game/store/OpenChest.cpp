@@ -120,8 +120,8 @@ static DrawTask RequestChestDraw(App& app, Request request, std::vector<RefusalM
     co_return std::nullopt;
 }
 
-// Opens a star chest: one of the store, one that the player got for wins, or a gift of the first
-// week.
+// Opens a star chest: one of the store, one that the player got for wins, or one of the seven gifts
+// for new players.
 static DrawTask OpenStarChest(App& app, const ChestToOpen& chest) {
     constexpr int sevenDaysGiftIndex = 7;
     if (chest.index == sevenDaysGiftIndex)

@@ -47,7 +47,7 @@ static Task<Response<>> CheckCanBuyPack(App& app, int packId, int guildId) {
 }
 
 // Runs a purchase from the order to its confirmation. If the player signs out, the task is
-// cancelled, and TrackPendingOrders checks the order after the next start.
+// cancelled, and TrackPendingOrders checks the order after the next sign-in.
 Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId) {
     // Block touches: a second tap on the button would place a second order.
     const LoadingOverlay overlay(app);
@@ -206,8 +206,8 @@ Task<PayService::State> PayService::PollOrderState(std::string number) {
         ReportConfirmedPurchase(*order);
         ShowNewPurchasesIfAtHome();
     } else if (state == State::OrderSettled) {
-        // The player has paid, but could not get the product, so the money was refunded. Show the
-        // reason, which depends on the product.
+        // The player has paid, but could not get the product, so the money must be refunded. Show
+        // the reason, which depends on the product.
         const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
         ToastPlayer(app, isForGuild ? notInGuildText : alreadyBoughtText);
     }

@@ -3,7 +3,7 @@
 
 #include "game/data/StructMe.h"
 
-// The gifts of a player's first week. Each gift needs `winsForGift` wins. After it was claimed, the
+// The seven gifts for new players. Each gift needs `winsForGift` wins. After it was claimed, the
 // next one is available on the following day.
 
 enum class GiftItemType { Star, Moon };  // a gift is one star chest, or one or more moon chests
@@ -16,13 +16,13 @@ enum class GiftState {
 };
 
 struct SevenGiftItem {
-    int day;  // day of the player's first week, 1 to 7
+    int day;  // number of the gift, 1 to 7
     GiftItemType type;
     GiftState state;
     int progress;  // how many wins the player has for this gift so far
 };
 
 constexpr int winsForGift = 7;
-// Number of moon chests in the gift of each day. 0 means that the gift is a star chest.
+// Number of moon chests in each gift. 0 means that the gift is a star chest.
 constexpr int moonChestsOfGift[] = {0, 1, 0, 1, 0, 0, 20};
 std::array<SevenGiftItem, 7> GetSevenDaysGifts(const StructSevenDays& gifts);

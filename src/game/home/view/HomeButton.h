@@ -1,15 +1,15 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// One of the three buttons at the top of the home screen. It shows a progress bar or, once a reward
-// can be claimed, a coloured button that says so.
+// One of the three buttons at the top of the home screen. It shows a progress bar or, once the
+// player has a new level or can claim a reward, a coloured button that says so.
 class HomeButton : public Component {
 public:
     enum class TypeHomeButton { LEVEL, TASK, GIFT };
 
     HomeButton(Object& object, TypeHomeButton type, const char* icon);
 
-    void SetFull();  // shows that a reward can be claimed
+    void SetFull();  // shows the coloured button
     // Shows the progress towards the next reward. `percent` is a fraction from 0 to 1. `count` is a
     // text to the right of the title.
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");

@@ -2,8 +2,8 @@
 #include "game/data/Data.h"
 #include "game/ui/view/UiKit.h"
 
-// The button in the top right corner that shows whether friends can see when the player is online.
-// A tap on it lets the player change that.
+// The button in the top right corner of the messages page. It shows whether friends can see when
+// the player is online. A tap on it lets the player change that.
 class OnlineVisible : public Component {
 public:
     explicit OnlineVisible(Object& object);

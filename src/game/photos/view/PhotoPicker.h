@@ -12,8 +12,7 @@ public:
     virtual void PickImage(std::function<void(const std::filesystem::path& chosen)> onPicked) = 0;
 };
 
-// Shows the images in a folder, newest first. For devices without a system screen for
-// choosing photos.
+// Shows the newest images in a folder. For devices without a system screen for choosing photos.
 class FolderPhotoPicker : public PhotoPicker {
 public:
     FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's Pictures folder

@@ -3,8 +3,8 @@
 
 class App;
 
-// Opens the leaderboard for the highest levels or for the best equipment. It has a tab for the
-// player's own province and one for the world.
+// Opens the leaderboard for the highest levels or for the best equipment. If the player has entered
+// a city, it has a tab for their province and one for the world.
 void OpenLeaderboard(App& app, bool isLevel);
 
 // Loads the ranked season. Returns false if the game server does not answer, and tells the player.

@@ -2,7 +2,7 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// Shows the gifts of a player's first seven days, one for each day. The player claims the available
+// Shows the seven gifts for new players, who get at most one a day. The player claims the available
 // gift by tapping it.
 class Alert4SevenDays : public Dialog {
 public:

@@ -8,8 +8,8 @@
 
 class App;
 
-// Asks the player for the payment method and starts the purchase. If the player closes the
-// question, nothing is bought.
+// Starts a purchase. In a mini game, its container handles the payment. Otherwise the player first
+// chooses the payment method, and can still cancel.
 void Buy(App& app, const IapProduct& product, int guildId = 0);
 
 // Asks the player to confirm a purchase with dust, and calls `buy` if they have enough dust. If

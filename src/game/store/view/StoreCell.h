@@ -2,8 +2,8 @@
 #include "game/store/Prices.h"
 #include "game/ui/view/UiKit.h"
 
-// An offer in the store, with its picture and price. A tap buys it, after a confirmation. The cell
-// is updated when the account changes.
+// An offer in the store, with its picture and price. A tap buys it, after a confirmation if it is
+// not free. The cell is updated when the account changes.
 class StoreCell : public Component {
 public:
     StoreCell(Object& object, TypeStore type, int index);

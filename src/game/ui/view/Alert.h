@@ -41,5 +41,5 @@ private:
     Label* textButton = nullptr;
 };
 
-// Shows a message. The player closes it by its button or by a tap outside of it.
+// Shows a message that the player can close.
 Alert& ShowAlert(App& app, std::string content, std::string title = "");

@@ -24,8 +24,8 @@ public:
     // called when the dialog closes in any way, also together with its scene
     std::function<void()> OnAlertDismiss;
 
-    void Dismiss();  // closes the dialog, if the player is allowed to
-    void Close();    // closes the dialog immediately, even if the player is not allowed to
+    void Dismiss();  // closes the dialog, unless isAbleToDestroyInAnimShowing still forbids it
+    void Close();    // closes the dialog in any case
 
 protected:
     // When the back key closes the dialog.

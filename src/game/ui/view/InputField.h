@@ -5,7 +5,7 @@
 enum class InputColorType { WHITE, WHITELIGHT, TRANSPARENT };
 
 struct InputStyle {
-    bool isMultiline = false;  // true: the text can have up to 8 lines
+    bool isMultiline = false;  // true: the text can have several lines
     InputColorType background = InputColorType::WHITELIGHT;
     std::size_t characterLimit = 0;  // 0: no limit
     std::string placeholder;

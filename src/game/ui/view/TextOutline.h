@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/Label.h"
 
-// Adds a dark outline to a text, so that it is readable over a battle. `width` is in layout units.
+// Adds a dark outline to a text, so that it is readable over a battle or a bright page. `width` is
+// in layout units.
 void AddDarkOutline(Label& label, float width = 0.18f);
 
 // Adds an outline to a white text. Its colour is a darker shade of the text's background.
