@@ -17,7 +17,8 @@ static constexpr int openTimeout = 15;  // a battle has failed if no host opens 
 // If a battle server has not opened a battle this long after its creation, this process hosts the
 // battle instead.
 static constexpr int battleServerTimeout = 4;
-// A battle server that has failed to open a battle gets no new battles for this long.
+// If a battle server has failed to open a battle, the servers at its address get no new battles for
+// this long.
 static constexpr int failedBattleServerCooldown = 60;
 // New battles wait a moment for a battle server if one was free less than this long ago: it may
 // soon ask for its next battle.
@@ -177,8 +178,7 @@ void Battles::RegisterBattleServer(std::string address, std::uint16_t port, Setu
 }
 
 // Returns a waiting battle server with this `port` (see WaitingBattleServer), or the end of the
-// list. With port 0, skips servers that have failed recently, so that this process hosts the battle
-// instead.
+// list. With port 0, skips servers that have failed recently.
 std::vector<Battles::WaitingBattleServer>::iterator Battles::FindWaitingBattleServer(
     std::uint16_t port) {
     return std::ranges::find_if(waitingBattleServers, [=, this](const WaitingBattleServer& host) {

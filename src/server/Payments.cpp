@@ -131,8 +131,8 @@ static std::string GrantProduct(GameServer& server, PlayerRecord& caller,
     }
 }
 
-// Kinds of products. There are several requests that confirm a payment. Each one only accepts
-// certain kinds, because the format of its response depends on the kind.
+// Kinds of products. There are several requests that confirm a payment. Some only accept certain
+// kinds, because the format of their response depends on the kind.
 enum ProductKind {
     MoonDust = 1,
     SeasonCard = 2,

@@ -10,7 +10,8 @@
 #include "server/SeedPictures.h"
 
 static constexpr int largePhotoSize = 1024, smallPhotoSize = 256;
-// Larger photos are rejected. Clients send photos with 1024 * 1024 pixels.
+// Larger photos are rejected. The client's screen `Crop` reduces photos to at most 1024 * 1024
+// pixels.
 static constexpr std::size_t maxPixels = 2048 * 2048;
 static constexpr int uploadTimeout = 600;
 static constexpr std::string_view urlFolder = "/profile/", fileExtension = ".JPG";

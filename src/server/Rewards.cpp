@@ -10,7 +10,7 @@
 #include "server/EndpointLists.h"
 
 // Marks the player as back from their battle, and returns whether further battles are rewarded
-// today. Clients send this request when the home screen opens.
+// today. Clients send this request when the home screen opens, and when a new day begins there.
 static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
                                         const ReturnFromBattleRequest&) {
     caller.room = 0;

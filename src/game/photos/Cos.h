@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/Api.h"
 
-enum class ImageType { l1024Square, s256Square };  // length of the image's sides in pixels
+enum class ImageType { l1024Square, s256Square };  // maximum length of the image's sides in pixels
 
 // The storage for players' photos: the game server, or the host in the setting MiniCDN. Everybody
 // can download them. To upload one, the client needs a URL that the game server has signed.

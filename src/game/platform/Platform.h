@@ -11,8 +11,8 @@ struct PlatformMessage {
     std::string stringParam1, stringParam2, stringParam3;
 };
 
-// The ids of the messages. HostChatBridge.cpp shows the parameters of chat messages that have no
-// comment here.
+// The ids of the messages. This game does not use all of them. HostChatBridge.cpp shows the
+// parameters of chat messages that have no comment here.
 enum PlatformMessageId : std::int32_t {
     PLATFORM_MESSAGE_QQLOGIN = 1,  // response: JSON with openId and token
     PLATFORM_MESSAGE_QQLOGOUT = 2,

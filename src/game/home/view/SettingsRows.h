@@ -11,8 +11,7 @@ public:
     explicit SettingsRows(Rect& page);  // fills the page, which scrolls if there are too many rows
 
     Rect& AddButton(const char* name, const char* text, std::function<void()> callback);
-    // Only the switch reacts to taps, not the whole row. It always shows what `isOn` returns: if
-    // the game server refuses a change, the switch goes back by itself.
+    // Only the switch reacts to taps, not the whole row. It always shows what `isOn` returns.
     void AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
                    std::function<void(bool)> onChange);
     void AddCentredButton(const char* name, const char* text, std::function<void()> callback);

@@ -5,7 +5,7 @@
 #include "game/ui/view/UiKit.h"
 
 // A list of fights of other players against the boss that copies this player. Each row shows the
-// time, the opponent, the result and the reward.
+// time, the opponents, the result and the reward.
 class PvpRecordsList : public TableView<PvpRecord> {
 public:
     explicit PvpRecordsList(Object& object);

@@ -1,9 +1,9 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// A card with one button that slides down from the top of the screen. It closes after some
-// `seconds`, when it is swiped up, or when its button is tapped. Callers set its fields right after
-// opening it.
+// A card with one button that slides down from the top of the screen. It closes when the time
+// `seconds` is over, when it is swiped up, or when its button is tapped. Callers set its fields
+// right after opening it.
 class Notification : public Component {
 public:
     explicit Notification(Object& object);

@@ -1,5 +1,5 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// Shows an alert about something that the player has won, with confetti and a sound.
+// Shows an alert about something that the player has received, with confetti and a sound.
 Alert& ShowRewardAlert(App& app, std::string content, std::string title = "");
