@@ -15,7 +15,7 @@ struct ClientOptions {
     std::filesystem::path playerPictureFolder;
     bool hasNetwork = true;  // false simulates a phone in flight mode
     // The name of the player whom the simulated host app signs in. If it is empty, a name is
-    // created at the first start, and used again at every later start on this machine.
+    // created at the first start, and used again at every later start with the same data folder.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
     // The other app inside which the game runs. Empty if the game is an app of its own.
