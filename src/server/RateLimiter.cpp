@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-bool RateLimiter::IsWithinLimit(std::int32_t player, std::int64_t now, int cost) const {
+bool RateLimiter::IsWithinLimit(std::int64_t player, std::int64_t now, int cost) const {
     constexpr int maxBurst = 240;
     const auto entry = limitReachedUntilByPlayer.find(player);
     const std::int64_t start =
@@ -10,7 +10,7 @@ bool RateLimiter::IsWithinLimit(std::int32_t player, std::int64_t now, int cost)
     return start + cost <= now + maxBurst;
 }
 
-bool RateLimiter::TryConsumeLimit(std::int32_t player, std::int64_t now, int cost) {
+bool RateLimiter::TryConsumeLimit(std::int64_t player, std::int64_t now, int cost) {
     constexpr std::size_t cleanupThreshold = 10'000;
     if (!IsWithinLimit(player, now, cost)) return false;
     if (limitReachedUntilByPlayer.size() > cleanupThreshold)

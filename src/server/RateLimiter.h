@@ -8,12 +8,12 @@
 class RateLimiter {
 public:
     // Returns whether the player may make this many changes now. `now` is in seconds.
-    bool IsWithinLimit(std::int32_t player, std::int64_t now, int cost = 1) const;
-    bool TryConsumeLimit(std::int32_t player, std::int64_t now, int cost = 1);
+    bool IsWithinLimit(std::int64_t player, std::int64_t now, int cost = 1) const;
+    bool TryConsumeLimit(std::int64_t player, std::int64_t now, int cost = 1);
 
 private:
     // For each player ID, the time at which all of the player's changes are forgotten. Each change
     // moves this time forward by its cost in seconds. Changes that would move it too far ahead are
     // refused. Entries are removed when their time has passed.
-    std::unordered_map<std::int32_t, std::int64_t> limitReachedUntilByPlayer;
+    std::unordered_map<std::int64_t, std::int64_t> limitReachedUntilByPlayer;
 };
