@@ -98,7 +98,8 @@ void Matchmaker::Penalize(Player& player) {
 }
 
 void Matchmaker::SetCurrentPhone(Player& player) {
-    if (!server.currentRequest.id.IsLaterInSession(player.signInRequest))
+    // The same phone's sign-in can arrive again, or later than its next one.
+    if (!server.currentRequest.id.IsFromSameSession(player.signInRequest))
         player.previousPhoneSignIn = player.signInRequest;
     player.signInRequest = server.currentRequest.id;
 }

@@ -16,6 +16,7 @@ public:
     // A search for a battle, and the battle that it finds.
     struct Search {
         std::string ticket{};  // ID of the search; friends who search together have the same one
+        RequestId createRequest{};  // the request that has started the search
         bool isWithFriend = false;
         std::int32_t companion = 0;  // the friend, or the stranger with whom the player was matched
         std::int32_t version = 0;    // of the app

@@ -48,6 +48,12 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
     if (matchmaker.IsFromPreviousPhone(player)) return Refusal{"SignedInElsewhere"};
+    // If the request arrives again later, the player may already have a match. Starting a new
+    // search would end it, and let the companion down.
+    const RequestId latest = player.search.createRequest;
+    if (latest.deed > 0 && server.currentRequest.id.IsFromSameSession(latest) &&
+        !server.currentRequest.id.IsLaterInSession(latest))
+        return matchmaker.Describe(player);
     if (isWithFriend) {
         // Returns the existing search if the friend has already started one for both players, or if
         // the client has sent this request twice.
@@ -57,6 +63,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     }
     const bool isSnowballs = isWithFriend && request.players[0].mode == int(TeamPlayMode::SNOWBALL);
     Matchmaker::Search search{.ticket = RandomToken(),
+                              .createRequest = server.currentRequest.id,
                               .isWithFriend = isWithFriend,
                               .companion = isWithFriend ? partner : 0,
                               .version = request.players[0].version,

@@ -232,6 +232,28 @@ TEST_CASE("a player who leaves a match gets a penalty, unless the battle has fai
     CHECK((lobby.ann.SendRequest(GetTicketRequest{ticket}).penaltySeconds == 0) == hasFailed);
 }
 
+TEST_CASE("a match does not end if requests of the same phone arrive again or late") {
+    constexpr std::int64_t session = 7, next = RequestId::sessionFactor;
+    MatchmakingWorld lobby;
+    lobby.RegisterBattleServer();
+    TestPlayer& ann = lobby.ann;
+    const auto sendWithId = [&](std::int64_t requestId, const auto& request) {
+        ann.requestId = requestId;
+        return ann.SendRequest(request);
+    };
+    const CreateTicketRequest search{.players = {{.userId = ann.id}}};
+    sendWithId(session + 2 * next, LoginChatRequest{});
+    const std::string ticket = sendWithId(session + 4 * next, search).id;
+    sendWithId(session + 5 * next, GetTicketRequest{ticket});
+    lobby.bob.SearchMatch();
+    SUBCASE("the request that has started the search") { sendWithId(session + 4 * next, search); }
+    SUBCASE("an earlier search") { sendWithId(session + 3 * next, search); }
+    SUBCASE("an earlier sign-in to the chat") { sendWithId(session + next, LoginChatRequest{}); }
+    const MatchTicket found = sendWithId(session + 6 * next, GetTicketRequest{ticket});
+    CHECK(found.id == ticket);
+    CHECK(found.status != "created");
+}
+
 TEST_CASE(
     "a player who did not join a battle waits longer for the next match, even if the battle was "
     "moved to another server") {

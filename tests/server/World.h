@@ -87,7 +87,8 @@ struct TestPlayer {
 
     template <class Request>
     ResponseClass<typename Request::Data> TrySend(const Request& request) {
-        const std::string form = records::ToForm(request);
+        std::string form = records::ToForm(request);
+        if (requestId > 0) form += "&deed=" + std::to_string(requestId);
         const SerializedReply reply =
             world.server.HandleRequest({"POST", Request::path, "", token, std::string_view(form)});
         return records::FromJson<ResponseClass<typename Request::Data>>(reply.json);
@@ -146,4 +147,5 @@ struct TestPlayer {
     World& world;
     std::string token;
     std::int32_t id = 0;
+    std::int64_t requestId = 0;  // sent with all requests, see RequestId; 0 sends none
 };

@@ -37,9 +37,13 @@ struct RequestId {
     // The last six digits of a request ID are random, and the same for all requests until the app
     // is closed.
     static constexpr int sessionFactor = 1'000'000;
+    // Returns whether the same running app has sent both requests.
+    bool IsFromSameSession(RequestId other) const {
+        return (deed - other.deed) % sessionFactor == 0;
+    }
     // Returns whether this request was sent after `earlier`, by the same running app.
     bool IsLaterInSession(RequestId earlier) const {
-        return deed > earlier.deed && (deed - earlier.deed) % sessionFactor == 0;
+        return deed > earlier.deed && IsFromSameSession(earlier);
     }
 };
 // Status code of a repeated response: the game server has already executed this request ID. The
