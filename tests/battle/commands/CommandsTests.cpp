@@ -122,6 +122,13 @@ TEST_CASE("developer commands can add enemies, hit fighters and grant coins in a
     CHECK_THROWS(script.RunCommand("put p2 0 0"));
 }
 
+TEST_CASE("the command that walks a player to a chest fails if the player dies") {
+    TestScript script;
+    script.RunCommands({"battle 2 7 1", "start 4", "clear", "visit p2", "hp p1 0"});
+    CHECK_THROWS_WITH(script.RunCommand("visit p1"),
+                      "the player has not reached the NPC or chest in time");
+}
+
 TEST_CASE("a developer command stops enemies from attacking, and lets them attack again") {
     TestScript script;
     script.RunCommands(
