@@ -1,12 +1,13 @@
 #pragma once
 
-// An area on the ground in which an attack hits, relative to the attacker's position and direction.
-// Lengths are in world units; they are not scaled with the attacker.
+// An area on the ground in which an attack hits, relative to the position and direction of the
+// attacker, or of the hazard that it belongs to. Lengths are in world units; they are not scaled
+// with the attacker.
 struct HitArea {
     enum Kind { Circle, Box, Sector };
 
     Kind kind = Circle;
-    float radiusOrLength = 0;  // radius of a circle or fan, or length of a box from the attacker on
+    float radiusOrLength = 0;  // radius of a circle or fan; length of a box, which starts at x, z
     float widthOrAngle = 0;    // width of a box, or angle of a fan in degrees
     float x = 0, z = 0, yawDegrees = 0;
 

@@ -88,7 +88,8 @@ struct Skill {
     std::string name;
     float preAttackTime = 1;  // seconds of the wind-up at attack speed 1
     float attackTime = 1;     // seconds of the strike at attack speed 1
-    // The actor attacks only when its target is at most this far away. Empty: at any distance.
+    // Maximum distance from the target at which the actor starts this attack. A boss that cannot
+    // get closer ignores it. Empty: any distance.
     std::optional<float> skillRange;
     float dashDistance = 0;  // length of the skill's dash or leap
     std::vector<HitArea> hitAreas;
@@ -114,7 +115,7 @@ struct StateMachine {  // shared by all actors of the same kind
     std::vector<StateTransition> transitions;
     std::vector<ProjectileMuzzle> muzzles;
     std::vector<Skill> skills;
-    float restTime = 0;  // seconds between two attacks
+    float restTime = 0;  // seconds between two attacks at attack speed 1
     bool isInterruptedByHits = false;
     // True: the actor turns neither toward its target before an attack, nor toward attackers.
     bool keepsHeading = false;

@@ -209,7 +209,7 @@ private:
         isAfterSkillLine = false;
     }
 
-    // Adds another attack that uses the clips of the skill above. A skill can have several of these
+    // Adds an attack that uses the clips of the skill above. A skill can have several of these
     // lines.
     void AddSkillVariant(Tokenizer& line) {
         if (!isAfterSkillLine)

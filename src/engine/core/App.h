@@ -15,8 +15,8 @@ public:
     App();
     ~App();
 
-    // Runs one logic frame, in this order: received messages, Start, Update, coroutines and tweens,
-    // LateUpdate, deletion of destroyed objects, sending of messages.
+    // Runs one logic frame, in this order: received messages and input, Start, Update, coroutines
+    // and tweens, LateUpdate, deletion of destroyed objects, sending of messages.
     void RunFrame(double realSecondsSinceLastFrame = Clock::frameDuration);
 
     // Services are objects that any code finds by their type, with Find or Get. Provide creates a
@@ -36,8 +36,8 @@ public:
     Loop loop;
     Object root;
 
-    // The network code listens to these events. `frameStarted` is emitted before components start
-    // and update, `frameEnded` at the end of the frame.
+    // The network code and the window listen to these events. `frameStarted` is emitted before
+    // components start and update, `frameEnded` at the end of the frame.
     Event<> frameStarted, frameEnded;
 
 private:

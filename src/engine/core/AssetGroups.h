@@ -22,7 +22,7 @@ public:
 
     // These functions open archives. They throw ContentError if an archive is missing or invalid.
     // If a function is called again after an error, it continues with the archive that could not be
-    // opened. The two `InitDependence` functions are called once, when the app starts.
+    // opened. The two `InitDependence` functions are called when the app starts.
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
     void InitDependence();                // opens the archives that all scenes need
 

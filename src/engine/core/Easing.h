@@ -15,8 +15,8 @@ inline double EaseBack(double progress) {  // overshoots the end value a little,
     return 1 + 2.7 * remaining * remaining * remaining + 1.7 * remaining * remaining;
 }
 
-// Animates a float or a vector: calls `update` each frame with a value between `from` and `to`, and
-// `onFinished` once at the end.
+// Animates a float or a vector: calls `update` each frame with the current value, which changes
+// from `from` to `to`, and `onFinished` once at the end.
 template <class Value>
 Loop::TweenId AnimateValue(Loop& loop, const WeakRefTarget& owner, Value from, Value to,
                            double seconds, std::function<void(Value)> update,

@@ -73,7 +73,7 @@ private:
     std::vector<RunningTask> runningTasks;
     std::vector<ActiveTween> tweens;
     TweenId lastTweenId = 0;
-    std::vector<TweenId> cancelledTweens;  // tweens cancelled while the list of tweens is processed
+    std::vector<TweenId> cancelledTweens;  // stopped while tweens are called
 };
 
 // A coroutine that awaits this object continues as soon as `isDue` returns true. This is checked

@@ -9,8 +9,9 @@
 // of them and sets their default values. LocalSettings.txt overrides some of them on this machine.
 // Environment variables override them for one run: DREAM_HostMain, for example, overrides HostMain.
 //
-// If a setting is invalid, a ContentError is thrown. Its message is one line with the file and the
-// line number. It never contains the value, which may be secret.
+// If a setting is invalid, a ContentError is thrown. Its message is one line that says where the
+// setting was found: the file and line, or the environment variable. It never contains the value,
+// which may be secret.
 class Settings {
 public:
     Settings();  // reads the settings files that belong to this program
@@ -23,7 +24,7 @@ public:
     int GetNumber(std::string_view name) const;
     std::string GetUrl(std::string_view name) const;  // http or https, without a slash at the end
     // Returns the path of a file. A relative path starts at the folder of the settings file that
-    // contains it.
+    // contains it, or at the current folder if it is from an environment variable.
     std::filesystem::path GetPath(std::string_view name) const;
 
 private:

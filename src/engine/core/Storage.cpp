@@ -144,7 +144,7 @@ void Storage::DeleteKey(std::string_view key) {
 }
 
 // If writing fails, for example because the disk is full, the game continues. The values are then
-// lost when the app ends.
+// lost when the app ends, unless a later write succeeds.
 void Storage::SaveValuesToFile() {
     if (isInBatch) {
         hasUnsavedChanges = true;

@@ -7,7 +7,8 @@
 
 // Moves an object on the navigation mesh. Other code sets the public fields, and MoveNavAgents
 // moves the object's Transform, which must be added before this component. The path to the
-// destination is computed again every fifth step, and immediately after the object was teleported.
+// destination is computed again every fifth step, and immediately if the object was teleported,
+// starts to walk, or reaches the end of its path after the destination has moved.
 class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);

@@ -91,8 +91,9 @@ public:
     Event<const std::string&> socketFailed;
 
     // Changed network variables are sent on ticks (by default, every second frame is a tick), and
-    // also together with each remote call. Variables that change constantly should only be written
-    // on ticks, so that remote calls between two ticks do not send them as well.
+    // also together with each remote call, spawn and despawn. Variables that change constantly
+    // should only be written on ticks, so that remote calls between two ticks do not send them as
+    // well.
     int ticksPerSecond = 30;
     bool IsTickFrame() const { return app.loop.clock.frame % (60 / ticksPerSecond) == 0; }
 

@@ -1,6 +1,7 @@
 #pragma once
 // The binary format of records on the network: their fields one after the other, little-endian,
-// without padding. A list, a text or an optional is an int32 count, followed by that many elements.
+// without padding. A list, a map, a text or an optional is an int32 count, followed by that many
+// elements.
 #include "engine/records/Type.h"
 
 namespace records {

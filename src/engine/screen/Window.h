@@ -42,7 +42,8 @@ struct TextComposition {
 };
 
 // The phone's screen, or a desktop window of the same shape, with an OpenGL ES 3 context. It emits
-// its events at the start of each logic frame, before anything else runs.
+// its events at the start of each logic frame, before components start and update. Only
+// `frameDrawn` is emitted when a frame is drawn.
 class Window : public WeakRefTarget {
 public:
     struct Settings {
@@ -80,7 +81,7 @@ public:
     std::string GetClipboardText() const;
     void SetClipboard(const std::string& text);
     // Opens the address in the phone's browser, or in the app that is registered for it. Returns
-    // false if neither exists.
+    // false if neither exists. An offscreen window opens nothing and returns true.
     bool OpenURL(const std::string& address);
     void RequestAttention();  // flashes the window if the player is using another one
 
@@ -101,7 +102,7 @@ public:
     const bool isOffscreen;
 
 private:
-    // Centimetres; desktop windows are treated like a phone of this width.
+    // Centimetres. All screens and desktop windows are treated like a phone of this width.
     static constexpr float phoneWidthInCentimetres = 6.8f;
     static constexpr int maxFingers = 10;
 

@@ -58,7 +58,7 @@ private:
 };
 
 // Adds up the sound of its inputs. A sound device calls Mix from its own thread whenever it needs
-// more samples; tests call it directly.
+// more samples. Without a device, AudioOutput calls it in each frame.
 class AudioMixer {
 public:
     // Adds an input. It fades out and is removed when nobody but the mixer holds it any more.

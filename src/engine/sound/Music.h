@@ -42,7 +42,7 @@ private:
     std::string_view nameMusicCurrent;  // name of the track that is playing
     MusicChannel musicChannels[2];
     MusicChannel* musicCurrent = &musicChannels[0];  // the channel that is playing
-    double loopTimeStart = 0, loopTimeEnd = 0;       // seconds; 0 if the track has no loop
+    double loopTimeStart = 0, loopTimeEnd = 0;       // seconds; 0: the track does not loop
     // True: the loop starts at full volume while the end of the track still fades out.
     bool loopStartsAtFullVolume = false;
     bool isChanging = false;  // true while one track fades out before the next one starts

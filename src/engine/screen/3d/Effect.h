@@ -60,7 +60,7 @@ struct ParticleEmitter {
 struct Effect {
     std::vector<ParticleEmitter> particleEmitters;
     std::vector<WarningZone> zones;  // warnings on the floor where the effect will hit
-    float duration = 0;              // seconds until the last particle is gone; 0: endless
+    float duration = 0;              // seconds until all particles and zones are gone; 0: endless
     float firstHitTime = 0;  // seconds until the effect first hits; until then it is a warning
     float beamLength = 0;    // length of the effect if it is a beam
 };

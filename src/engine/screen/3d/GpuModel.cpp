@@ -12,8 +12,8 @@ struct PackedVertex {  // a vertex on the graphics card, 40 bytes
     glm::vec3 position;
     glm::vec2 uv;
     std::int8_t normal[4];
-    // Direction in which the vertex is moved to draw the outline around the model. It is the same
-    // for all vertices at one position, so that outlines have no gaps at hard edges.
+    // Direction in which the vertex is moved to draw the outline around the model. It is almost the
+    // same for all vertices at one position, so that outlines have no gaps at hard edges.
     std::int8_t outlineDirection[4];
     std::uint8_t colour[4];
     std::uint8_t joints[4];

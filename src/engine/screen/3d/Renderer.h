@@ -6,7 +6,7 @@
 
 struct ModelInstance {  // a 3D model that is drawn in one frame
     // Only actors have outlines. Only actors and props cast shadows, and shadows fall only on the
-    // ground.
+    // ground and on water.
     enum Kind { Actor, Prop, Ground, Backdrop, Water };
 
     const GpuModel* gpuModel = nullptr;
@@ -88,8 +88,8 @@ private:
     GlFramebuffer shadowMap, blurredShadowMap;
     GlTexture shadowTexture, blurredShadowTexture;
     glm::ivec2 shadowMapSize{0};
-    // An image with half the resolution of the picture. Warning zones are drawn into it, and also
-    // large effects on the floor if there are many of them.
+    // An image with half the resolution of the picture. The colour that fills warning zones is
+    // drawn into it, and also large effects on the floor if there are many of them.
     GlFramebuffer floorEffectsFramebuffer;
     GlTexture floorEffectsTexture;
     glm::ivec2 floorEffectsTextureSize{0};

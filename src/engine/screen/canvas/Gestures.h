@@ -35,7 +35,7 @@ public:
         : minMovementPixels(minMovementPixels), maxTouches(maxTouches) {}
 
     Event<> moved, completed;
-    glm::vec2 deltaTranslation{0};  // movement since the last event, as the average of all fingers
+    glm::vec2 deltaTranslation{0};  // pixels since the last event, as the average of all fingers
     glm::vec2 startPoint{0};
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
@@ -44,7 +44,8 @@ public:
     bool HasGestureFailed() const { return state == State::Failed; }
 
 private:
-    // Failed: too many fingers touched the screen. The gesture waits until all are gone.
+    // Failed: too many fingers touched the screen, or the gesture was cancelled. It waits until all
+    // fingers are gone.
     enum class State { Waiting, Panning, Failed };
 
     const float minMovementPixels;

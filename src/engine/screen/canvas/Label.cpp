@@ -7,7 +7,7 @@ Label::Label(Object& object, std::string text, TextStyle style)
     : Graphic(object), text(std::move(text)), style(std::move(style)) {}
 
 const TextLayout& Label::GetLayout(float maxWidth) {
-    // Fraction of the rectangle's width that a text may fill.
+    // Fraction of the rectangle's width that a text may fill if it shrinks to fit.
     static constexpr float maxWidthFraction = 0.94f;
     const float shrunkWidth = shrinksToFit ? rect.size.x * maxWidthFraction : 0;
     const bool isUnchanged =

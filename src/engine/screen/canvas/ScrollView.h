@@ -24,8 +24,8 @@ public:
     float pageSize = 0;  // page size in pixels; if above 0, the list stops only at multiples of it
     bool isEnabled = true;  // false: the player cannot scroll
 
-    // Emitted after each movement of the content, also if code has moved it. The parameter is 1 at
-    // the start of the content and 0 at its end.
+    // Emitted after the content was moved, by the player or by code, or its height has changed. The
+    // parameter is 1 at the start of the content and 0 at its end.
     Event<float /*normalised*/> scrollPositionChanged;
 
 private:

@@ -7,9 +7,9 @@
 class App;
 class TouchLayer;
 
-// Keeps the order of the layers that are open over the screen, such as dialogs, so that only the
-// topmost one reacts to the back key and to gestures. Also passes touches to the gestures. A
-// service of the app.
+// Keeps the order of the layers that are open over the screen, such as dialogs, so that normally
+// only the topmost one reacts to the back key and to gestures. Also passes touches to the gestures.
+// A service of the app.
 class Touch : public WeakRefTarget {
 public:
     explicit Touch(App& app);
