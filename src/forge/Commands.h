@@ -27,7 +27,7 @@ void BakeFonts(const Arguments& arguments);
 // Draws the frequencies of sounds over time, so that authors can compare sounds by eye.
 // Usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...
 void DrawSpectrograms(const Arguments& arguments);
-// Lists likely mistakes in a piece of music, and can draw its notes.
+// Compares the sections of a piece of music, lists likely mistakes in it, and can draw its notes.
 // Usage: forge critic TUNE_FILE [OUTPUT_PNG_FILE]
 void CheckTuneForIssues(const Arguments& arguments);
 // Creates the game's data tables from their source files, and checks them.

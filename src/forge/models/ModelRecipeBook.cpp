@@ -47,7 +47,8 @@ namespace {
 
 // Creates the copies of a primitive. `repeat COUNT x y z` creates COUNT of them, each rotated
 // around the bone by these angles from the previous one. Primitives on the left or right side of
-// the model also get a mirrored copy on the other side, unless they are marked `one`.
+// the model, and all rotated copies, also get a mirrored copy on the other side, unless they are
+// marked `one`.
 class PrimitiveCopier {
 public:
     bool Read(Tokenizer& line) {  // handles `one` and `repeat`; returns false for other words
@@ -283,8 +284,8 @@ private:
         }
     }
 
-    // Reads `use PART BONE x y z scale [turn x y z] [on] [SLOT COLOUR...]`: adds a part, such as an
-    // eye or a flower.
+    // Reads `use PART BONE x y z scale [options] [SLOT COLOUR...]`: adds a part, such as an eye or
+    // a flower.
     void AddModelPart(Tokenizer& line) {
         const ModelRecipe& part = FindRecipe(line.Next());
         const std::string bone = line.Next(), sourceLocation = line.GetLastWordLocation();

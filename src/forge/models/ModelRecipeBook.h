@@ -30,7 +30,7 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     // Detail of the mesh. Ball, Capsule: squares along each side of a cube; 0 suits their size.
     // Rope: sides around it; 0 means 6. Ring, TurnedShape: sides around it; must not be 0.
     int sideCount = 0;
-    bool hasFacets = false;        // sharp edges between the triangles, no smooth shading
+    bool hasFacets = false;        // sharp edges between triangles; not for Ball, Capsule, Box
     glm::vec2 arcDegrees{0, 360};  // start and end of a TurnedShape, in degrees from the front
     float thicknessRatio = 1;      // thickness of a Rope, divided by its width
     // Only for Paint: width of the soft edge of the painted spot, as a fraction of the size of the

@@ -48,8 +48,8 @@ struct SoundEffect {
 
     std::string name;
     std::vector<SoundLayer> layers;
-    // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
-    // by `durationFactor`.
+    // The pitch of the whole sound is raised by `semitoneShift`, and all durations except that of
+    // the reverb are multiplied by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
     // The game plays these versions of the sound in turn: semitones by which each of them is
     // raised.

@@ -33,7 +33,8 @@ struct Tune {
         std::string name;
         std::string instrument;
         // The lowest key of the part's chords. In the part's melodies, the first note of the scale
-        // is the lowest tonic (such as C in C major) that is not below this key.
+        // is the lowest tonic (such as C in C major) that is not below this key. The symbols for
+        // drums play this key itself.
         int lowestNote = 60;
         double volumeDecibels = 0;        // decibels, compared with the other parts
         double stereoPan = 0;             // position between the speakers: -1 is left, 1 is right

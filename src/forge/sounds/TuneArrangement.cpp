@@ -9,8 +9,9 @@
 
 namespace {
 
-// Seconds of music after the end of the loop. They repeat the start of the loop. So the game can
-// cross-fade from the end to the start, even if it notices the end a little late.
+// Seconds of music after the end of the loop. They repeat the start of the loop, so that the game
+// can cross-fade from the end to the start, even if it notices the end a little late. If
+// Tune::letsLastNoteRing is true, the last notes fade away in them instead.
 constexpr double secondsAfterLoop = 6;
 
 const Tune::TuneSection& FindSection(const Tune& tune, const std::string& name) {
@@ -92,7 +93,7 @@ private:
         return nullptr;
     }
 
-    // Adds the notes for a symbol of the tune's text, which is a note, a chord or a pause.
+    // Adds the notes for a symbol of the tune's text, which is a note or a chord.
     void AddNotesOfSymbol(const Tune::TuneSymbol& symbol, int bar, double endTime,
                           std::minstd_rand& random, std::vector<Sampler::Note>& notes) const {
         double currentBar = bar + symbol.start;
@@ -165,8 +166,9 @@ private:
         return best;
     }
 
-    // Returns how hard a note is played. The first beat of a bar and notes marked with ! are
-    // louder, notes between two beats and those marked with ? are softer.
+    // Returns how hard a note is played. The first beat of a bar, notes marked with ! and the drum
+    // symbol X are louder. Notes between two beats, those marked with ? and the drum symbol o are
+    // softer.
     double GetNoteVelocityAt(double bar, const std::string& symbol) const {
         const double beat = (bar - std::floor(bar + 1e-6)) * tune.beatsPerBar;
         double velocity = std::lerp(section.noteVelocityAtStart, section.noteVelocityAtEnd,
