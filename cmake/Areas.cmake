@@ -34,8 +34,8 @@ function(add_area_library name)
     endif()
 endfunction()
 
-# Creates a test program from all source files in the current folder. ctest runs it as a test that
-# has the name of the folder.
+# Creates a test program from all source files in the current folder and its subfolders. ctest runs
+# it as a test that has the name of the folder.
 function(add_area_tests)
     cmake_parse_arguments(tests "" "" "LINKS" ${ARGN})
     get_filename_component(name ${CMAKE_CURRENT_SOURCE_DIR} NAME)
