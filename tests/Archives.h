@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/core/Archive.h"
 
-// Writes an empty archive for every asset group that a scene opens.
+// Writes empty archives for all asset groups that scenes open. Of the maps' music, it writes only
+// that of map 1.
 inline void WriteEmptyArchives(const std::filesystem::path& folder) {
     for (const char* name :
          {"texture_all",   "font",         "shader",       "material",   "other_all",    "model",

@@ -214,8 +214,8 @@ private:
     std::mt19937 random;
 };
 
-// Randomly loses responses, and delays requests until the phone has timed out. Now and then, the
-// connection fails for longer than the phone's timeout.
+// Randomly loses responses, and delays requests until after the phone has received an error. Now
+// and then, the connection fails for longer than the phone's timeout.
 struct RandomFailures {
     Delivery operator()(const HttpRequest&) {
         const auto randomBelow = [this](int end) {

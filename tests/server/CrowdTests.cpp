@@ -46,8 +46,8 @@ public:
             lostConnections.pop_front();
     }
 
-    // A stranger sends the first part of a large request. Then a player sends as many requests as
-    // possible.
+    // A stranger sends the first part of a large request. Then a player sends 40 requests without a
+    // pause.
     void FloodServer() {
         auto stranger = std::make_unique<Connection>(port);
         stranger->SendBytes(

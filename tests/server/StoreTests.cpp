@@ -22,8 +22,7 @@ static void MakeRich(TestPlayer& player) {
     });
 }
 
-// The account as a client calculates it: clients apply each response and never load the account
-// again.
+// The account as a client calculates it from the responses, without loading it again.
 struct ClientAccount {
     StructMe me;
 

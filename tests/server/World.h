@@ -58,8 +58,8 @@ struct World {
     }
 
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
-    // Stops the clock, so that only `MoveClock` changes the time. The first request over the
-    // network starts the clock again.
+    // Stops the clock, so that only `MoveClock` changes the time. The first tick of the HTTP server
+    // or request over the network starts the clock again.
     std::optional<ServerClock::FreezeTime> frozenTime{server.clock};
 };
 
