@@ -92,6 +92,9 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
     void* callbackArgument = nullptr;
     bufferevent_getcb(connections.at(input), nullptr, nullptr, nullptr, &callbackArgument);
     auto* connection = static_cast<evhttp_connection*>(callbackArgument);
+    // If an encrypted connection receives data and a close notice at once, libevent first closes
+    // the connection and then reports the data.
+    if (!connection) return;
     const auto [entry, isNew] = incomingRequests.try_emplace(
         connection, IncomingRequest{.uploadedBytesAboveMinSpeed = initialByteCredit});
     IncomingRequest& incoming = entry->second;

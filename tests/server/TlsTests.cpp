@@ -1,3 +1,4 @@
+#include <netinet/tcp.h>
 #include <openssl/pem.h>
 
 #include <deque>
@@ -164,6 +165,25 @@ TEST_CASE("clients that stop in the middle of a message are disconnected, waitin
     });
     while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
     CHECK(!exchange.get().empty());
+}
+
+TEST_CASE("a client that cancels its request does not crash the server") {
+    const TestFolder folder;
+    const Settings settings = MakeTestSettings(folder, true);
+    ServerProcess server(folder.path, settings);
+    Connection phone(server);
+    phone.SendBytes("POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 9000\r\n\r\nopenId=");
+    // When the server responds to this request, it has also read the phone's first bytes.
+    Connection(server).Post(InfoMeRequest{});
+    // Sends more of the request and the close notice in one packet.
+    const int enabled = 1, disabled = 0;
+    setsockopt(phone.socket, IPPROTO_TCP, TCP_CORK, &enabled, sizeof enabled);
+    phone.SendBytes("ann");
+    SSL_shutdown(phone.tls.get());
+    setsockopt(phone.socket, IPPROTO_TCP, TCP_CORK, &disabled, sizeof disabled);
+    CHECK(phone.Receive().empty());  // waits until the server closes the connection, too
+    CHECK(!Connection(server).Post(InfoMeRequest{}).empty());
+    CHECK(server.Stop() == 0);
 }
 
 TEST_CASE("a client that keeps changing its keys does not delay others") {
