@@ -118,7 +118,7 @@ TEST_CASE(
     SearchingPlayer bob(world, "bob", 4);
     CHECK(veteran.IsStillSearching());
 
-    // If a player cancels, the companion does not have to wait in the battle.
+    // Ann cancels after she was matched with Bob. He searches on instead of entering the battle.
     ann.SendRequest(DeleteTicketRequest{ann.ticket});
     CHECK(bob.IsStillSearching());
     int seconds = 0;

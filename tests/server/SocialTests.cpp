@@ -200,7 +200,8 @@ TEST_CASE("only friends can tell a player that they are busy") {
         busy.SendRequest(InviteBusyRequest{inviter.id});
         return std::ranges::count(inviter.GetNotices(), NoticeKey::inviteBusy) == 1;
     };
-    // Each friend can only do so a few times in a row.
+    // After four notices in a row, the server drops Bob's further ones to Ann. The limit is
+    // separate for each pair of friends.
     for (int times = 0; times < 10; ++times) CHECK(isTold(ann, bob) == (times < 4));
     CHECK(isTold(ann, cleo));
     CHECK(isTold(cleo, bob));
@@ -622,7 +623,7 @@ TEST_CASE("photos can only be uploaded to a signed address, and are scaled down"
     };
     CHECK(getStoredWidth("ls") == 1024);
     CHECK(getStoredWidth("ss") == 256);
-    // A photo that is very wide.
+    // A very wide photo is cropped to a square.
     REQUIRE(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(20'000, 100)) == 200);
     CHECK(getStoredWidth("ls") == 100);
     // The photo is refused, because it has too many pixels.

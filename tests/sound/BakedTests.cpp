@@ -57,7 +57,7 @@ void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
     const double start = loopInfo.ReadNextNumber(), end = loopInfo.ReadNextNumber();
     CHECK(GetMeanLoudness(SimulatePhoneSpeaker(wave)) == doctest::Approx(-19.5).epsilon(0.03));
     CHECK(start > 0);
-    // The music goes on for 3 seconds after the loop, which the cross-fade needs.
+    // The cross-fade at the end of the loop needs 3 more seconds of music.
     CHECK(end + 3 < double(wave[0].size()) / sampleRate);
     if (isHandmade) return;
     CheckBalance(wave, end);

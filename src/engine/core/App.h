@@ -36,8 +36,9 @@ public:
     Loop loop;
     Object root;
 
-    // The network code and the window listen to these events. `frameStarted` is emitted before
-    // components start and update, `frameEnded` at the end of the frame.
+    // `frameStarted` is emitted before components start and update, `frameEnded` at the end of the
+    // frame. For example, the network code receives messages at the start and sends them at the
+    // end.
     Event<> frameStarted, frameEnded;
 
 private:

@@ -74,8 +74,9 @@ public:
         return RunDetached(app.loop, *this, RunMutation(request, {}, {}, true));
     }
     // Requests data from the game server while no mutation is in flight, so that the response
-    // includes all earlier changes. Times out like any other request if the game server does not
-    // respond, even if mutations are still pending.
+    // includes all earlier changes. But if a mutation has timed out, its change and those of the
+    // mutations behind it can be missing. Times out like any other request if the game server does
+    // not respond, even if mutations are still pending.
     template <class Request>
     Task<Response<typename Request::Data>> Query(Request request) {
         const double requestedAt = app.loop.clock.realTime;
@@ -212,7 +213,7 @@ private:
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
     std::list<AccountMutation> pendingMutations;
     int sentMutationCount = 0;
-    // Time of the last response that has restarted the timeout, as Clock::realTime.
+    // When a response last restarted the timeout of all waiting requests, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount accountOnServer;

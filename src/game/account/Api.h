@@ -48,8 +48,8 @@ template <class T = NoData>
 struct [[nodiscard]] Response {
     RequestStatus status = RequestStatus::NoResponse;
     std::int32_t code = 0;  // status code in the game server's response; 200 is success
-    // A text, or the reason of a refusal, such as "HasBought". Empty if the game server did not
-    // respond.
+    // If the game server has refused the request: the reason, such as "HasBought". Otherwise
+    // normally empty.
     std::string message;
     T data{};                     // fields that the response lacks have their default values
     std::int64_t executedAt = 0;  // when the request was executed; Unix seconds by the game server

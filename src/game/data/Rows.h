@@ -127,10 +127,10 @@ struct BuffData {  // a temporary effect on a fighter, such as fire
     RECORD(BuffData, id, type, count)
 };
 
-struct StoryData {  // a run whose rooms are always the same
+struct StoryData {  // the rooms of a story, a battle that one player fights alone
     std::int32_t id = 0;
-    std::int32_t level = 0;
-    std::string pass;  // ids of the story's rooms in order, joined by "+"
+    std::int32_t level = 0;  // number of the map
+    std::string pass;        // ids of the story's rooms in order, joined by "+"
     RECORD(StoryData, id, level, pass)
 };
 

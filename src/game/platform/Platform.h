@@ -90,8 +90,9 @@ public:
     // no timeout. If there is no host app, the request fails at once.
     Task<PlatformMessage> SendRequest(PlatformMessage request, std::int32_t responseId);
 
-    // Called by the host app. `json` must be an object that consists of seven texts, of which the
-    // last three can be null. Anything else is ignored.
+    // Called by the host app. `json` must be an object with the fields MessageId and Param1 to
+    // Param3, which are numbers in quotation marks, and StringParam1 to StringParam3, which are
+    // texts or null. Anything else is ignored.
     void OnMessage(std::string_view json);
     // emitted for each message from the host app, before this class handles it
     Event<const PlatformMessage&> messageReceived;

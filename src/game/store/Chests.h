@@ -24,7 +24,7 @@ inline constexpr StarChest starChests[] = {
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 // Counts the chests that the player can open for free in the store now: today's free star chest,
-// and a moon chest for each ticket.
+// and a moon chest for each ticket. The star chest only counts for players who have a medal.
 int CountFreeChests(const StructDream& dream, int medal);
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 

@@ -26,8 +26,10 @@ constexpr std::int32_t idSeasonCard = 7;
 // Identifies a product in requests of the mini game, the edition that runs inside another app. It
 // replaces the product's ID there.
 struct MiniGameProduct {
-    std::int32_t type = 0;   // kind of product, such as moon dust or a pack
-    std::int32_t index = 0;  // which product of this kind
+    std::int32_t type = 0;  // kind of product, such as moon dust or a pack
+    // For moon dust, the index of the offer, from 0. For a pack, its ID, see Pack. For the season
+    // card, 0.
+    std::int32_t index = 0;
 };
 MiniGameProduct ToMiniGameProduct(const IapProduct& product);
 const IapProduct* FindMiniGameProduct(const MiniGameProduct& miniProduct);

@@ -98,7 +98,7 @@ TEST_CASE(
     CHECK(heardNotes.size() < 50);
     for (const int key : heardNotes) CHECK(key < ToyNet::pianoKeyCount);
 
-    // The companion disconnects, and reconnects later.
+    // A companion who reconnects sees the instrument again.
     battle.SetConnectionInterrupted(second, true);
     me.toyNet.PlayNote(1);
     battle.Run(8);

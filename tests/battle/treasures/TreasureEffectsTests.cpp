@@ -20,9 +20,8 @@ namespace {
 struct Fight : BattleScript {
     Fight() : BattleScript({}) {
         RunCommands("battle 2 7 5");
-        players = {{1, SimOptions::MakeDefaultPlayer(1)},
-                   // Default players have round numbers as attributes.
-                   {2, SimOptions::MakeDefaultPlayer(2)}};
+        // These players have no equipment, so their attributes are round numbers.
+        players = {{1, SimOptions::MakeDefaultPlayer(1)}, {2, SimOptions::MakeDefaultPlayer(2)}};
         RunCommands("start 3; clear; enemy 102 0 4; still e1; wait 0.3");
         GetEnemy().bonuses.Set({BonusSourceKind::Loot}, {.HPMax = 100});
         GetPlayer1().targetNetId = GetEnemy().net.Id();

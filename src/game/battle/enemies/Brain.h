@@ -34,7 +34,8 @@ public:
     void OnSpawn() override;
     void Update() override;
 
-    // Interrupts the enemy if its kind reacts to hits. Runs on each peer.
+    // If hits interrupt this kind of enemy: plays its hurt animation and interrupts its attack.
+    // Runs on each peer. The server normally also turns the enemy toward the attacker.
     void OnHitBy(const Character& attacker);
 
     // server only: sets the next attack; returns false if the enemy has no attack of that name

@@ -42,8 +42,9 @@ public:
     void KickPlayer(std::int32_t userId);
     // Moves all players to the next room if the enemies are dead and all players are in the door.
     void GoToNextRoomIfReady();
-    // Starts the fight if all players have arrived in the room. Except in the first room, it starts
-    // at the latest one second after the first call.
+    // Starts the fight if all players have arrived in the room, at the latest one second after the
+    // first call. In the first room there is no such limit, but fighters can act from the first
+    // call on, so that a player need not wait for the companion.
     void StartFightInRoomIfReady();
     void GoToRoom(int indexPass);  // moves all players to a later room
 

@@ -46,7 +46,8 @@ public:
 
     // Continues the story after the player has closed the message about the star.
     void FinishStarScene();
-    void ReviveCat();  // revives the cat and opens the door, which stays closed until then
+    // Opens the door, which stays closed until the cat is revived. The view shows the revival.
+    void ReviveCat();
 
     static constexpr double probabilitySeconds = 4;  // how long the probability of doom is shown
 

@@ -83,7 +83,7 @@ DressedFigure& FighterView::AddDressedFigure(const StructUser& user) {
     const bool isPlayer = object.Find<Player>() != nullptr;
     auto& dressedFigure = isPlayer ? object.Add<DressedFigure>()
                                    : object.Add<DressedFigure>(Models::Character, object.name);
-    // The user wears an item that this version of the game does not know.
+    // Dress fails if the user has an item, style or colour that this version of the game lacks.
     if (!dressedFigure.Dress(user)) {
         if (isPlayer) app.Get<Fighters>().toastRequested.Emit("游戏版本太低啦，快去升级！");
         StructUser defaultUser;
