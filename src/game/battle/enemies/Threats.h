@@ -7,9 +7,9 @@ class ActiveHazard;
 class Summon;
 
 // An area that is being hit or is about to be hit. Bots avoid threats. Players see most of them
-// marked on the ground, but not those of flying projectiles. An enemy's attack is a threat from the
-// first frame of its wind-up. A moving hazard, such as a projectile, also threatens the path ahead
-// of it.
+// marked on the ground, but not those of flying projectiles. An enemy's attack is usually a threat
+// from the first frame of its wind-up. A moving hazard, such as a projectile, also threatens the
+// path ahead of it.
 struct Threat {
     HitArea area;
     AttackOrigin origin;  // `area` is relative to this position and direction

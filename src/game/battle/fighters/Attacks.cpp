@@ -58,8 +58,8 @@ AttackType Attacks::GetAttackTypeForRoll(int roll, float chance,
 }
 
 bool Attacks::IsPlausibleAttackType(AttackType type, int roll, float chance) const {
-    // In a snowball fight, throwing a snowball is always accepted. If the player has just picked up
-    // rockets, the server expects a rocket, but the client may not know about them yet.
+    // In a snowball fight, throwing a snowball is always accepted, even if the server expects a
+    // rocket.
     if (player.snowballer && type == AttackType::THROW) return true;
     return std::ranges::any_of(player.treasures.GetSituationsClientMayHaveSeen(),
                                [&](const AttackContext& context) {

@@ -184,7 +184,7 @@ void Character::ApplyAttribute() {
     if (IsPlayer()) anim.AttackSpeed(attribute.final.attackSpeed);
 }
 
-// A dead player stays in place until the companion revives them. Enemies are removed.
+// Dead players stay in place, because they can be revived. Enemies are removed.
 void Character::ApplyDeathState(bool isDead) {
     anim.Death(isDead);
     if (session.IsServer() && isDead) rage.EndRage();

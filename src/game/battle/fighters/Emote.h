@@ -7,8 +7,8 @@
 class Player;
 struct ClipEvent;
 
-// Gestures of players, including those with animals and toys. The numbers select the animation
-// clip.
+// Gestures of players, including those with animals and toys. Without a toy, the number also
+// selects the animation clip.
 ENUM(EmoteType, NONE = -1, CORGI, CATCLOUD, TOYSHOW, TOYPLAY, TOYPLAYREST, TOYHIDE, CRY = 8, HEART,
      CHEER, FLOWER)
 ENUM(ToyType, NONE, PIANO, DUCK)

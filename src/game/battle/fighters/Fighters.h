@@ -60,7 +60,7 @@ public:
     // Emitted for each hit when this peer learns of it. The client that decides about a hit emits
     // it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
-    // On servers only emitted for the projectiles of pets and of the PlayerBoss.
+    // On dedicated servers only emitted for the projectiles of pets and of the PlayerBoss.
     Event<Projectile&> projectileSpawned;
     Event<Object&> coinDropped;  // with the new coin; only emitted on clients
     Event<> roomCleared;         // the last enemy of the room has died

@@ -24,7 +24,7 @@ struct Outfit {
 
 struct OutfitOptions {
     bool forceShowFace = false;  // shows the avatar's face and hair instead of the head item
-    // For portraits: shows the trousers or skirt even if the top item hides it in battles.
+    // For portraits: the hands are empty, and some tops do not hide the trousers or skirt.
     bool inPortraitMode = false;
     std::string variant;  // suffix of model names: "Doctor" selects a doctor's clothes
 };

@@ -28,8 +28,8 @@ void Revival::Update() {
     if (isBattleLost && !wasLost) LoseBattle();
 }
 
-// The battle is lost if all players are dead, none is being revived, and no disconnected player can
-// return.
+// The battle is lost if all players are dead, none is being revived, and no other player can join
+// or rejoin.
 bool Revival::IsBattleLost() const {
     const auto isDeadForGood = [](const Player* each) {
         return each->IsDead() && !each->revival.isReviving.Get();

@@ -4,8 +4,8 @@
 
 class Player;
 
-// Death and revival of a player. A dead player becomes a statue until the companion revives them.
-// When all players are dead, the battle is lost, except in the tutorial.
+// Death and revival of a player. A dead player becomes a statue until they are revived. When all
+// players are dead, the battle is lost, except in the tutorial.
 class Revival final : public NetComponent {
 public:
     Revival(Object& object, Player& player);

@@ -41,8 +41,7 @@ public:
     double GetAge() const;
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Announces that the summon will hit this area, and waits for `seconds`, until the hit. If the
-    // owner is the PlayerBoss, bots avoid the area until then, and the effect's warning takes as
-    // long.
+    // owner is the PlayerBoss, bots avoid the area, and the effect's warning takes as long.
     Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);

@@ -21,7 +21,7 @@ enum class Status {
     NoShow,
     Connected,
     // The player has lost the connection; the place is reserved. If they rejoin in time, they
-    // continue where they were. In a snowball fight they have lost.
+    // continue where they were. During a snowball fight, this is a defeat.
     Disconnected,
     Kicked,  // the player has quit, has entered another battle or has not rejoined in time
 };

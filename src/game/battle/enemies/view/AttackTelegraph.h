@@ -8,8 +8,8 @@ struct HitArea;
 
 WarningZone MakeWarningZone(const HitArea& area);
 
-// Marks the ground that an enemy is about to hit. The mark appears in the first frame of the
-// wind-up and is completely filled at the moment of the hit.
+// Marks the ground that an enemy is about to hit. The mark is completely filled at the moment of
+// the hit.
 class AttackTelegraph final : public Renderable {
 public:
     AttackTelegraph(Object& object, const Enemy& enemy) : Renderable(object), enemy(enemy) {}

@@ -1,8 +1,7 @@
 #pragma once
 #include "game/battle/fighters/view/DressedFigure.h"
 
-// The figure of a player in menus: on the home and equipment screens, in the avatar editor and on
-// the profiles of other players.
+// The figure of a player in menus, for example on the home screen.
 class PlayerPortrait final : public Component {
 public:
     explicit PlayerPortrait(Object& object);

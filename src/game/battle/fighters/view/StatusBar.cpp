@@ -111,7 +111,7 @@ void StatusBar::AddHealthTint(const char* picture) {
 }
 
 // Adds the name of a boss. Leaves space for the equipment score if the boss is a copy of a player,
-// and for the clock of a ranked fight.
+// and for the clock of a timed fight.
 Rect& StatusBar::AddName(Rect& holder, glm::vec2 corner) {
     const auto& battle = app.Get<BattleData>();
     const bool isTimed = battle.Kind().timeLimit == BattleKind::TimeLimitScope::Fight;

@@ -239,7 +239,7 @@ void Result::AddResultButtons(float top) {
     });
 }
 
-// Called when the player has bought a season card on this screen.
+// Doubles the reward after the player has bought a season card on this screen.
 void Result::DoubleRewards() {
     if (!btnDoubleWinHolder) return;
     btnDoubleWinHolder->SetVisible(false);
