@@ -6,8 +6,7 @@
 namespace records {
 
 // Converts a value to the text that a web form sends for it: texts are unchanged, numbers are
-// decimal, bools are 1 or 0, the elements of a list are joined by "+". Records and lists of records
-// are JSON.
+// decimal, bools are 1 or 0, the elements of a list are joined by "+". All other values are JSON.
 std::string ToWebFormText(const Type& type, const void* value);
 
 struct WebFormValue {

@@ -98,7 +98,7 @@ public:
     // parents. But `onUp`, `onEnter` and `onExit` go to the element whose `onDown` was called.
     TouchHandler onClick, onDown, onUp;
     TouchHandler onEnter;         // the finger that pressed this element moves back onto it
-    TouchHandler onExit;          // the finger that pressed this element moves off it
+    TouchHandler onExit;          // the finger leaves this element, or the press is cancelled
     TouchHandler onPossibleDrag;  // a finger touches this element or a child; a drag may follow
     TouchHandler onDragStart, onDrag, onDragEnd;
     // `movement.y` is above 0 if the wheel was turned up, toward the start of the content.
