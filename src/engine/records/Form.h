@@ -6,7 +6,8 @@
 namespace records {
 
 // Converts a value to the text that a web form sends for it: texts are unchanged, numbers are
-// decimal, bools are 1 or 0, the elements of a list are joined by "+". All other values are JSON.
+// decimal, bools are 1 or 0, the elements of a list are joined by "+". Records, lists of records
+// and maps are JSON.
 std::string ToWebFormText(const Type& type, const void* value);
 
 struct WebFormValue {
