@@ -82,7 +82,7 @@ void ChestDraw::OpenMoonChest() {
 }
 
 void ChestDraw::AddItem(const LootTable::Item& newItem) {
-    // What a player gets instead of another copy of an item that already has its highest level.
+    // What a player gets for another copy of an item that already has its highest level.
     struct DustRefund {
         int star, moon;
     };

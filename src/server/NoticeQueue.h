@@ -28,7 +28,7 @@ public:
         unsentNotices.push_back({player, {}, change, sender});
     }
     // Queues an alert for a player who may be using another app. Has no effect unless `sender` has
-    // written to the player since the last alert.
+    // written to the player since the sender's last alert.
     void QueuePushNotification(std::int32_t player, std::int32_t sender) {
         unsentNotices.push_back({player, {.key = NoticeKey::push}, 0, sender});
     }
@@ -55,7 +55,7 @@ private:
         std::deque<Notice> unconfirmedNotices{};
         // Number of the latest change in the player's chats; -1 until it is loaded.
         std::int64_t latestChatChangeNumber = -1;
-        // Players who have written to this player since the last alert about new messages.
+        // Players whose new messages this player has not been alerted to.
         std::set<std::int32_t> newMessageSenders{};
         SendReply sendReply{};  // sends the response to the open request; empty if there is none
         std::function<bool()> isConnected{};

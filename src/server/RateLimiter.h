@@ -2,9 +2,9 @@
 #include <cstdint>
 #include <unordered_map>
 
-// Limits how many changes each player or client can make, so that nobody can flood a chat, a list
-// or the disk. It allows 240 changes at once, and one more for each second that passes. Normal play
-// never reaches this limit.
+// Limits how many changes each player can make, so that nobody can flood a chat, a list or the
+// disk. It allows 240 changes at once, and one more for each second that passes. Normal play never
+// reaches this limit.
 class RateLimiter {
 public:
     // Returns whether the player may make this many changes now. `now` is in seconds.
@@ -12,8 +12,8 @@ public:
     bool TryConsumeLimit(std::int64_t player, std::int64_t now, int cost = 1);
 
 private:
-    // For each player ID, the time at which all of the player's changes are forgotten. Each change
+    // For each player, the time at which all of the player's changes are forgotten. Each change
     // moves this time forward by its cost in seconds. Changes that would move it too far ahead are
-    // refused. Entries are removed when their time has passed.
+    // refused.
     std::unordered_map<std::int64_t, std::int64_t> limitReachedUntilByPlayer;
 };

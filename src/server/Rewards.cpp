@@ -9,8 +9,8 @@
 #include "server/ChestDraw.h"
 #include "server/EndpointLists.h"
 
-// Marks the player as back from their battle, and returns whether further battles are rewarded
-// today. Clients send this request when the home screen opens, and when a new day begins there.
+// Marks the player as back from their battle, and returns whether wins still bring the full
+// reward. Clients send this request when the home screen opens, and when a new day begins there.
 static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
                                         const ReturnFromBattleRequest&) {
     caller.room = 0;

@@ -77,8 +77,8 @@ static Reply<> CheckChatMessage(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Called when a new player enters the invite code of the player who has invited them to the game.
-// Both get moon dust.
+// Called when a player enters the invite code of the player who has invited them to the game. Both
+// get moon dust.
 static Reply<> SubmitInviteCode(GameServer& server, PlayerRecord& caller,
                                 const DiffuseInputRequest& request) {
     constexpr int maxInvitedPlayers = 50;

@@ -19,12 +19,11 @@ public:
 
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;  // true until the loading screen was shown
-    // True until the home screen has shown its first popups. Signing out sets it to true again.
+    // True until the home screen opens for the first time. Signing out sets it to true again.
     bool isFirstLaunchMainScene = true;
     bool hasAcceptedPrivacyPolicy = false;
     bool forceUpdate = false;  // the game server no longer accepts this version of the game
-    // This version is under review (see StructMe::versionReviewedMini): purchases and chat are
-    // hidden.
+    // This version is under review (see StructMe::versionReviewedMini): some features are hidden.
     bool inReview = false;
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
     // True after a battle has ended regularly, until the home screen opens and shows its reward.

@@ -7,8 +7,7 @@
 // `daysLeft` includes the last day.
 std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 
-// The progress to the next reward for ranked duels. Players get one reward for every five duels in
-// a season.
+// The progress to the next reward for ranked duels. Rewards are five duels apart.
 struct DuelReward {
     static constexpr int duelsPerReward = 5;
     bool isRewardReady = false;

@@ -10,8 +10,7 @@ namespace {
 
 struct UnseenChestItem {
     std::int32_t id = 0, count = 0, quality = 0;
-    // Dust that the player got instead of another copy of an item that already has its highest
-    // level.
+    // Dust that the player got for another copy of an item that already has its highest level.
     std::int32_t star = 0;
     std::int32_t moon = 0;
     ItemType typeItem{};
