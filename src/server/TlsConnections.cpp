@@ -121,16 +121,22 @@ TlsConnections::Context TlsConnections::CreateContext() const {
     return newContext;
 }
 
-// OpenSSL calls this when the header of a record has arrived. Closes the connection if the client's
-// first message is longer than those of real clients, or does not start in the first record.
-// OpenSSL would reserve 150 KB for the message before it arrives.
-static void CheckFirstMessage(int isSent, int, int contentType, const void* data, std::size_t,
-                              SSL* connection, void*) {
+// OpenSSL calls this when the header of a record has arrived. Closes the connection if a client's
+// hello is longer than those of real clients, or does not start in its first record. OpenSSL would
+// reserve 150 KB for the message before it arrives.
+static void CheckHello(int isSent, int, int contentType, const void* data, std::size_t,
+                       SSL* connection, void*) {
     if (isSent || contentType != SSL3_RT_HEADER) return;
-    SSL_set_msg_callback(connection, nullptr);
-    constexpr int maxMessageSize = 8 << 10;
-    // The record's header ends with its length. The message begins with its type and its length.
+    if (SSL_is_init_finished(connection)) return SSL_set_msg_callback(connection, nullptr);
+    // The record's header begins with its type and ends with its length. The message begins with
+    // its type and its length.
     const auto* header = static_cast<const unsigned char*>(data);
+    // With TLS 1.3, the server can ask for a second hello. All other messages are then encrypted,
+    // and their records have another type.
+    const bool isSecondHello =
+        SSL_get_state(connection) == TLS_ST_EARLY_DATA && header[0] == SSL3_RT_HANDSHAKE;
+    if (SSL_get_state(connection) != TLS_ST_BEFORE && !isSecondHello) return;
+    constexpr int maxMessageSize = 8 << 10;
     std::array<unsigned char, 4> message;
     const int socket = SSL_get_fd(connection);
     const bool isValid =
@@ -144,7 +150,7 @@ bufferevent* TlsConnections::CreateConnection(event_base* eventBase) {
     if (handshakes.size() >= maxHandshakes) DropOldestHandshake();
     SSL* connection = SSL_new(context.get());
     SSL_set_ex_data(connection, GetOwnerIndex(), this);
-    SSL_set_msg_callback(connection, CheckFirstMessage);
+    SSL_set_msg_callback(connection, CheckHello);
     handshakes[connection] = SteadyClock::now();
     bufferevent* buffer = bufferevent_openssl_socket_new(
         eventBase, -1, connection, BUFFEREVENT_SSL_ACCEPTING, BEV_OPT_CLOSE_ON_FREE);

@@ -115,6 +115,11 @@ TEST_CASE("clients that never finish their handshake do not fill the server's me
     const OpenFileLimit fileLimit(12'000);
     ServerProcess server(folder.path, settings);
     const int memoryBefore = server.GetMemoryInMegabytes();
+    // A hello of TLS 1.3 without a key, for which the server requests a second hello.
+    const std::string helloWithoutKey =
+        "\x16\x03\x01\x00\x4C\x01\x00\x00\x48\x03\x03"s + std::string(32, 'r') +
+        "\x00\x00\x02\x13\x01\x01\x00\x00\x1D\x00\x2B\x00\x03\x02\x03\x04"s +
+        "\x00\x0A\x00\x04\x00\x02\x00\x1D\x00\x0D\x00\x04\x00\x02\x04\x03\x00\x33\x00\x02\x00\x00"s;
     const struct {
         std::string firstBytes;
         std::size_t strangerCount;
@@ -122,7 +127,8 @@ TEST_CASE("clients that never finish their handshake do not fill the server's me
     } crowds[] = {
         {"POST /api/login HTTP/1.1\r\nHost: a\r\n\r\n", 1'000, 20},  // not encrypted
         {"\x16\x03\x01\x00\x04\x01\x01\xFF\xF0"s, 1'000, 20},        // a message of 128 KB
-        {"\x16\x03\x01\x02\x00\x01\x00\x01\xFC"s, 4'000, 150},       // a message of usual size
+        {helloWithoutKey + "\x16\x03\x03\x00\x04\x01\x01\xFF\xF0"s, 1'000, 20},  // the same, later
+        {"\x16\x03\x01\x02\x00\x01\x00\x01\xFC"s, 4'000, 150},  // a message of usual size
     };
     for (const auto& [firstBytes, strangerCount, maxMegabytes] : crowds) {
         std::deque<Connection> strangers;
