@@ -28,6 +28,9 @@ struct FakeConnection : WeakRefTarget {
     bool isMessageLossUnnoticed = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
     double lastOfflineAt = 0;  // when a message was last lost because the phone was offline
+    // When each request without a response was first sent. The keys contain the path and the form,
+    // which are the same for all attempts.
+    std::map<std::string, double> unansweredSince;
     // Tests can replace this function to lose certain requests or responses.
     std::function<Delivery(const std::string& path)> chooseMessageDelivery = [](auto&) {
         return Delivery::Delivered;

@@ -41,8 +41,6 @@ struct RandomPlayer {
     struct ActionCoroutines : WeakRefTarget {};
     std::optional<ActionCoroutines> actions{};  // owns the coroutines of what the player does
     double appClosedUntil = 0;
-    // Start of the oldest pending request about a battle.
-    double battleRequestSince = FakeSystem::never;
     double battleTimeoutAt = -60;  // when a request about a battle has last timed out
 
     const RewardGoal* goal = nullptr;  // kept until it is achieved, even if the app is closed

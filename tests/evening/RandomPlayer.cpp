@@ -56,20 +56,16 @@ RandomPlayer::RandomPlayer(RandomEvening& evening, const std::string& name)
         TestPlayer(evening.world, other.name, KeepInitialProfile{}).SendRequest(LikeRequest{id});
     }
     evening.world.server.database.Execute("INSERT INTO photo VALUES (?, ?, x'', x'')", name, id);
-    connection.log = [this](const std::string& message) {
-        const bool isResponse = message.find(" -> ") != message.npos;
-        if (message.starts_with("/match/") || message.starts_with("/api/room/"))
-            battleRequestSince =
-                isResponse ? FakeSystem::never : std::min(battleRequestSince, this->evening.Now());
-        if (this->evening.isVerbose)
+    if (evening.isVerbose)
+        connection.log = [this](const std::string& message) {
             this->evening.Log("    " + this->name + " " + message.substr(0, 200));
-    };
+        };
 }
 
 // --- the app
 
 void RandomPlayer::OpenApp() {
-    battleRequestSince = FakeSystem::never;
+    connection.unansweredSince.clear();
     phone = std::make_unique<TestPhone>(evening.world, name, connection, phoneFolder);
     phone->app.log.enable = true;
     phone->app.log.writeLine = [this](auto words) {
