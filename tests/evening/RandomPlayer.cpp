@@ -258,6 +258,8 @@ Task<> RandomPlayer::FinishBattle() {
     const auto battle = std::ranges::find(evening.battles, room, &BattleReport::matchRoomId);
     if (!isAlone && battle != evening.battles.end()) {
         battle->ends.push_back({id, RandomInt(3) ? RunOutcome::Won : RunOutcome::Lost});
+        // Some players leave in the first minute.
+        if (battle->missing == 0 && HasCompanion() && RandomInt(4) == 0) battle->missing = id;
         evening.SendBattleReport(*battle, HasCompanion() ? battle->port : 0);
         if (battle->port == 0) evening.battles.erase(battle);
     }

@@ -37,7 +37,9 @@ struct BattleReport {
     // How the run has ended for each player. While the run continues, this only contains players
     // who have left it.
     std::vector<PlayerOutcome> ends;
-    std::int32_t missing = 0;  // id of a player who did not connect, although the other one did
+    // ID of a player who has let the other one down: they did not connect, or left for good in the
+    // first minute. Only the first report with such an ID counts.
+    std::int32_t missing = 0;
     RECORD(BattleReport, matchRoomId, port, ends, missing)
 };
 

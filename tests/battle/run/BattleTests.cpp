@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <random>
+#include <set>
 #include <thread>
 
 #include "engine/net/NetSession.h"
@@ -301,11 +302,6 @@ TEST_CASE(
         manager.KickPlayer(2);
         CHECK(missingPlayers == expectedMissing);
     }
-    SUBCASE("both have played, one leaves, and the other reconnects") {
-        joinPlayers({1, 2});
-        manager.KickPlayer(2);
-        joinPlayers({1});
-    }
     SUBCASE("one player joins after the other one has started another battle") {
         manager.KickPlayer(2);
         joinPlayers({1}), expectedMissing = {2};
@@ -314,6 +310,59 @@ TEST_CASE(
         joinPlayers({1});  // player 1 reconnects
     }
     battle.Run(32);
+    CHECK(missingPlayers == expectedMissing);
+}
+
+TEST_CASE("a player who leaves a companion alone in the first minute is reported") {
+    SimBattle battle({.delay = 0.05}, 1, {.usesBots = false});
+    std::set<std::int32_t> missingPlayers, expectedMissing;
+    battle.server.app.Get<BattleNetManager>().playerMissing.Listen(
+        battle.server.app, [&](std::int32_t playerId) { missingPlayers.insert(playerId); });
+    const auto leave = [&](SimPeer& peer) {
+        peer.Client().ForceQuit();
+        battle.Run(1);
+    };
+    SimPeer& ann = battle.Join(1);
+    battle.Run(1);
+    SUBCASE("before the companion has joined") {
+        leave(ann);
+        SUBCASE("the companion joins") {
+            battle.Join(2);
+            expectedMissing = {1};
+        }
+        SUBCASE("the companion does not join") { expectedMissing = {2}; }
+    }
+    SUBCASE("after both have joined") {
+        SimPeer& bob = battle.Join(2);
+        battle.Run(2);
+        SUBCASE("the companion then leaves, too") {
+            leave(bob);
+            leave(ann);
+            expectedMissing = {2};
+        }
+        SUBCASE("by closing the app") {
+            battle.SetConnectionInterrupted(bob, true);
+            expectedMissing = {2};
+        }
+        SUBCASE("for a while") {
+            battle.SetConnectionInterrupted(bob, true);
+            battle.Run(10);
+            battle.SetConnectionInterrupted(bob, false);
+        }
+        SUBCASE("because the server's network fails") {
+            for (SimPeer* peer : {&ann, &bob}) battle.SetConnectionInterrupted(*peer, true);
+        }
+        SUBCASE("after dying") {
+            Player& player = *battle.server.app.Get<Fighters>().P2;
+            player.TakeDamage(player.hpState.Get().hp, 0);
+            leave(bob);
+        }
+        SUBCASE("after a minute") {
+            battle.Run(60);
+            leave(bob);
+        }
+    }
+    battle.Run(35);
     CHECK(missingPlayers == expectedMissing);
 }
 

@@ -51,9 +51,11 @@ public:
     // Results by user id. Emitted with all players who have left for good when one of them leaves,
     // and at the end with everyone.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    // Reports the user id of a player who has not joined in time or has entered another battle
-    // instead. This is only reported if the other player has joined: otherwise both may have left
-    // to search for a new match.
+    // Reports the user id of a player who has not joined in time, has entered another battle
+    // instead, or has left for good in the first minute. A player who has never joined is only
+    // reported if the other one has: otherwise both may have left to search for a new match. A
+    // player who has left is only reported if the other one is in the battle, or as soon as they
+    // join. The same player may be reported several times.
     Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // whether the battle has ended and the last messages have been sent
@@ -67,8 +69,7 @@ private:
     void AcceptPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
     void RemovePlayersWhoTimedOut();
-    void MarkNoShow(BattleUser& user);
-    void ReportNoShows();
+    void ReportMissingPlayers();
     void StartFightInRoom();
     void ReportQuitters();  // sends the results of players who have left for good
     void DecideOutcomes();  // makes the results of all players final and sends them
