@@ -142,7 +142,8 @@ Task<> MatchmakingService::Search(CreateTicketRequest request) {
 
 // Explains why nobody is found for so long. Often, the player's network blocks battles.
 static void ExplainPenalty(const App& app, int seconds) {
-    app.Get<MessageDisplay>().Alert("你刚才几次都没能进入战斗……\n" + std::to_string(seconds) +
+    app.Get<MessageDisplay>().Alert("刚才几次，你都没能和同伴一起战斗……\n" +
+                                    std::to_string(seconds) +
                                     " 秒后再为你找同伴。\n要是总连不上，换个网络试试吧！");
 }
 
