@@ -4,7 +4,7 @@
 #include "game/data/Guild.h"
 
 // Knows the signed-in player's guild, counts what is new there, and sends guild requests. If a
-// request fails, the player is told why. A service of the app.
+// change fails, the player is told why. A service of the app.
 class GuildService : public WeakRefTarget {
 public:
     explicit GuildService(App& app);

@@ -12,9 +12,8 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 // payment app, or in the app in which a mini game runs. When the game server has confirmed the
 // payment, the bought items are part of the account, which is then reloaded. Each order is saved on
 // the phone, which asks the game server about it until the payment is confirmed, or until the order
-// is an hour old and unpaid. The payment app also reports a result to the client. It only decides
-// how soon the player can order the same product again, because an order that may have been paid
-// blocks the next one. A service of the app.
+// is an hour old and unpaid. An order that may have been paid blocks the next one of the same
+// product. A service of the app.
 class PayService : public WeakRefTarget {
 public:
     explicit PayService(App& app);

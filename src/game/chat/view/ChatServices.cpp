@@ -14,8 +14,8 @@
 
 // Signs the player out after a login on another device, and shows a message. This is also called
 // when the player has just deleted the account. In that case, the response to the deletion signs
-// the player out and shows another message. So this function first waits for pending requests, and
-// does nothing if the player is signed out by then.
+// the player out and shows another message. So this function first waits until the loading
+// overlay disappears, and does nothing if the player is signed out by then.
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;

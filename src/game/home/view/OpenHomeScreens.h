@@ -24,6 +24,6 @@ void OpenLevelRewards(App& app);
 void OpenOnboarding(App& app);
 void UnableToNotify(App& app);  // explains how to allow notifications after a refusal
 
-// Open other game modes. Players who are searching for a battle are told to wait.
+// Open other game modes, or tell the player why that is not possible now.
 void OpenSeasonalRank(App& app);
 void OnHost(App& app);  // starts a battle alone without a search, for tests by developers

@@ -41,8 +41,8 @@ public:
 
 protected:
     Label* title = nullptr;  // null before Start
-    // Updates the whole screen. Derived classes call this when one of the virtual functions below
-    // would return a new result.
+    // Updates the whole screen. Derived classes call this when one of the virtual functions would
+    // return a new result.
     void Refresh();
 
     virtual std::string GetStatusText() const {
