@@ -305,9 +305,8 @@ TEST_CASE(
                 REQUIRE(secondPhone.Await(secondPhone.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) randomOnSecondPhone.DoRandomAction();
                 secondPhone.WaitUntilSynced();
-                // Only one phone of a player can be signed in, so the second phone has signed out
-                // the first one (`player`). The first phone reloads the account when it is used
-                // again.
+                // The server sends no notice of a player's own changes, so the first phone
+                // (`player`) must reload the account.
                 player.account.RequestReload();
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },

@@ -24,7 +24,7 @@ struct FakeConnection : WeakRefTarget {
     // Longest delay in each direction, in seconds; the shortest is half as long.
     double maxMessageDelay = 0;
     int lossPercent = 0;  // percentage of requests, and of responses, that are lost
-    // If this is false, the client immediately gets a 502 response for a lost message.
+    // If this is false, the client gets a 502 response for a lost message.
     bool isMessageLossUnnoticed = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
     double lastOfflineAt = 0;  // when a message was last lost because the phone was offline

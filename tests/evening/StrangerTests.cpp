@@ -48,8 +48,8 @@ struct MatchLeaver : SoloSearcher {
 }  // namespace
 
 TEST_CASE("match: two players soon enter a battle, even if twelve others cancel every match") {
-    // Whether Bob's level is so much higher than all others that the twelve can at first only be
-    // matched with Ann.
+    // Whether Bob's level is so much higher than all others that at first nobody can be matched
+    // with him.
     bool areFarApart = false;
     SUBCASE("players of the same level") {}
     SUBCASE("players of very different levels") { areFarApart = true; }

@@ -125,7 +125,7 @@ struct TestPlayer {
     }
 
     // Returns the notices that the server keeps for this player, each as its key and data. The
-    // server keeps notices from the first call on.
+    // server keeps notices from the first poll on.
     std::vector<std::string> GetNotices() {
         const auto notices = std::make_shared<std::vector<std::string>>();
         world.server.notices.HandlePoll(id, {}, [notices](std::string_view text) {
