@@ -121,16 +121,12 @@ TlsConnections::Context TlsConnections::CreateContext() const {
     return newContext;
 }
 
-// OpenSSL calls this when the header of a record has arrived. Closes the connection if a client's
-// hello is longer than those of real clients, or does not start in its first record. OpenSSL would
-// reserve 150 KB for the message before it arrives.
-static void CheckHello(int isSent, int, int contentType, const void* data, std::size_t,
-                       SSL* connection, void*) {
-    if (isSent || contentType != SSL3_RT_HEADER) return;
-    if (SSL_is_init_finished(connection)) return SSL_set_msg_callback(connection, nullptr);
+// Closes the connection if a client's hello is longer than those of real clients, or does not start
+// in its first record. OpenSSL would reserve 150 KB for the message before it arrives. `header` is
+// the header of a record that has just arrived.
+static void CheckHello(SSL* connection, const unsigned char* header) {
     // The record's header begins with its type and ends with its length. The message begins with
     // its type and its length.
-    const auto* header = static_cast<const unsigned char*>(data);
     // With TLS 1.3, the server can ask for a second hello. All other messages are then encrypted,
     // and their records have another type.
     const bool isSecondHello =
@@ -146,11 +142,22 @@ static void CheckHello(int isSent, int, int contentType, const void* data, std::
     if (!isValid) shutdown(socket, SHUT_RDWR);  // libevent then closes the socket
 }
 
+// OpenSSL calls this for each part of a message.
+void TlsConnections::OnMessage(int isSent, int, int contentType, const void* data, std::size_t,
+                               SSL* connection, void* self) {
+    if (isSent || contentType != SSL3_RT_HEADER) return;
+    if (SSL_is_init_finished(connection))
+        static_cast<TlsConnections*>(self)->readyConnections[connection] = SteadyClock::now();
+    else
+        CheckHello(connection, static_cast<const unsigned char*>(data));
+}
+
 bufferevent* TlsConnections::CreateConnection(event_base* eventBase) {
     if (handshakes.size() >= maxHandshakes) DropOldestHandshake();
     SSL* connection = SSL_new(context.get());
     SSL_set_ex_data(connection, GetOwnerIndex(), this);
-    SSL_set_msg_callback(connection, CheckHello);
+    SSL_set_msg_callback(connection, OnMessage);
+    SSL_set_msg_callback_arg(connection, this);
     handshakes[connection] = SteadyClock::now();
     bufferevent* buffer = bufferevent_openssl_socket_new(
         eventBase, -1, connection, BUFFEREVENT_SSL_ACCEPTING, BEV_OPT_CLOSE_ON_FREE);

@@ -35,6 +35,8 @@ public:
 private:
     using Context = std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)>;
     static int GetOwnerIndex();
+    static void OnMessage(int isSent, int version, int contentType, const void* data,
+                          std::size_t size, SSL* connection, void* self);
     std::string ReadFiles() const;
     Context CreateContext() const;
     void RemoveFinishedHandshakes();

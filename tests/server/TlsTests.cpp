@@ -152,17 +152,23 @@ TEST_CASE("clients that stop in the middle of a message are disconnected, waitin
                       [](const auto&, const auto& respond) { respond(200, "text/plain", ""); });
     Connection inHandshake(server.Port()), inRecord(server.Port()), waiting(server.Port());
     inHandshake.SendBytes("\x16");
+    std::chrono::steady_clock::time_point beforeRecord;
     auto exchange = std::async(std::launch::async, [&] {
         for (Connection* connection : {&inRecord, &waiting}) {
             connection->Encrypt();
             connection->Post(InfoMeRequest{});
         }
+        beforeRecord = std::chrono::steady_clock::now();
         const std::string_view startOfRecord = "\x17\x03\x03\x01";
         send(inRecord.socket, startOfRecord.data(), 5, 0);  // with the zero at the end
         return waiting.Post(InfoMeRequest{});
     });
     while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
     CHECK(!exchange.get().empty());
+    // The time counts from the start of this record, even if the connection was busy all the time.
+    connections.DropSlowClients(beforeRecord + std::chrono::seconds(60));
+    char byte = 0;
+    CHECK(recv(inRecord.socket, &byte, 1, MSG_DONTWAIT) == -1);
     connections.DropSlowClients(std::chrono::steady_clock::now() + std::chrono::seconds(61));
     exchange = std::async(std::launch::async, [&] {
         CHECK(inHandshake.Receive().empty());
