@@ -332,6 +332,11 @@ TEST_CASE("a player who leaves a companion alone in the first minute is reported
         }
         SUBCASE("the companion does not join") { expectedMissing = {2}; }
     }
+    SUBCASE("after waiting in vain for the companion, who then joins") {
+        battle.Run(20);
+        leave(ann);
+        battle.Join(2);
+    }
     SUBCASE("after both have joined") {
         SimPeer& bob = battle.Join(2);
         battle.Run(2);
