@@ -95,8 +95,10 @@ TEST_CASE(
     const Settings defaultSettings(defaultFile, folder.path / "none");
     CHECK(defaultSettings.GetNumber("Port") == 7);
     CHECK(!defaultSettings.Has("Key"));
-    CHECK(ErrorOf([&] { defaultSettings.GetText("Key"); }) ==
-          "Settings.txt:4: Key has no value; if it is a secret key, ./play --build generates it");
+    CHECK(
+        ErrorOf([&] { defaultSettings.GetText("Key"); }) ==
+        "Settings.txt:4: Key has no value; secret keys and certificates are in LocalSettings.txt, "
+        "which scripts/build creates");
     CHECK(ErrorOf([&] { defaultSettings.GetUrl("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 

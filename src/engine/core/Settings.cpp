@@ -60,8 +60,10 @@ bool Settings::Has(std::string_view name) const { return !FindSetting(name).valu
 std::string Settings::GetText(std::string_view name) const {
     const auto& [value, settingLocation, folder] = FindSetting(name);
     if (value.empty())
-        throw ContentError(settingLocation + ": " + std::string(name) +
-                           " has no value; if it is a secret key, ./play --build generates it");
+        throw ContentError(
+            settingLocation + ": " + std::string(name) +
+            " has no value; secret keys and certificates are in LocalSettings.txt, which "
+            "scripts/build creates");
     return value;
 }
 
