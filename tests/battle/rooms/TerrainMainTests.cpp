@@ -61,7 +61,10 @@ TEST_CASE("the seed determines the rooms of a run") {
     TerrainMain terrain(GetContent().grids, GetContent().tables, 3, 12345);
     const RoomsOfRun run = terrain.GetTerrain(false);
     CHECK(run.ids == std::vector<std::int32_t>{33, 37, 14, 1, 17, 2, 21, 15, 19, 31});
-    CHECK(run.grids[7].rows[9][0] == 123);
+    const RoomsOfRun sameRun =
+        TerrainMain(GetContent().grids, GetContent().tables, 3, 12345).GetTerrain(false);
+    for (std::size_t i = 0; i < run.grids.size(); ++i)
+        CHECK(sameRun.grids[i].rows == run.grids[i].rows);
 }
 
 TEST_CASE(

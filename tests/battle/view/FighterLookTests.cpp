@@ -102,7 +102,9 @@ TEST_CASE("a fighter's head can turn without the body") {
 TEST_CASE("every enemy has a visible body") {
     RenderedFighter fighter;
     for (const auto& [name, stateMachine] : fighter.machines.All()) {
-        if (name.size() != 3 || name < "100" || name >= "141") continue;
+        const bool isEnemy = name.size() == 3 && name >= "100" && name < "500";
+        // Enemy 141 copies the equipment of a player.
+        if (!isEnemy || name == "141") continue;
         CAPTURE(name);
         Object& enemy = fighter.object.AddChild(name);
         if (!TryAddDressedFigure(enemy))
