@@ -146,6 +146,14 @@ TEST_CASE("a developer command stops enemies from attacking, and lets them attac
     CHECK(sumHealthAfter("SetEnemyAttack") < remainingHealth);
 }
 
+TEST_CASE("a player picks the treasure that a developer command offers") {
+    TestScript script;
+    script.RunCommands({"battle 1 7 1", "start 1", "clear", "enemy 101 0 4", "offer p1 126",
+                        "hp e1 0", "wait 2", "pick p1 126", "wait 1"});
+    CHECK(script.DumpBattle().FindFighter("p1").treasures == std::vector{126});
+    CHECK(script.battle->DescribeStateDifference() == "");
+}
+
 TEST_CASE("a bot finds its way to an enemy in a corner") {
     TestScript script;
     script.RunCommands({"battle 1 2", "start 3", "clear", "SetEnemyAttack off", "still p2",

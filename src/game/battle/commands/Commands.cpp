@@ -340,6 +340,23 @@ static CommandResult GiveTreasure(CommandArguments& arguments) {
     return {};
 }
 
+static CommandResult OfferTreasure(CommandArguments& arguments) {
+    const FighterName playerName = arguments.ReadPlayerName();
+    const std::int32_t id = arguments.ReadInteger("the number of a treasure");
+    arguments.ExpectNoMoreArguments();
+    if (!arguments.GetServer().Get<Tables>().FindTreasure(id))
+        throw std::runtime_error("there is no treasure " + std::to_string(id));
+    for (Character* fighter : arguments.FindFighterOnAllPeers(playerName)) {
+        const SlotType slot = static_cast<Player*>(fighter)->slot;
+        NetRandom& random = fighter->fighters.netRandom;
+        NetRandom::Pool pool = random.GetTreasurePool(slot);
+        std::erase(pool.treasures, id);
+        pool.treasures.insert(pool.treasures.begin(), id);
+        random.RestoreTreasurePool(slot, std::move(pool));
+    }
+    return {};
+}
+
 static CommandResult PickTreasure(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t id = arguments.ReadInteger("the number of a treasure");
@@ -446,6 +463,8 @@ static constexpr ConsoleCommand commands[] = {
     {"buff", "WHO WHOM ID [COUNT]", "lets the first fighter give the second a buff", ApplyBuff},
     {"treasure", "PLAYER ID", "gives the player a treasure, as if the player had picked it",
      GiveTreasure},
+    {"offer", "PLAYER ID", "offers the player this treasure first when a room is cleared",
+     OfferTreasure},
     {"pick", "PLAYER ID", "picks or buys one of the treasures that the player is offered",
      PickTreasure},
     {"coin", "PLAYER COUNT", "sets the player's coins", SetCoins},

@@ -390,8 +390,8 @@ static CommandResult FriendRotate(CommandArguments& arguments) {
 static constexpr ConsoleCommand commands[] = {
     {"UIShow", "[off]", "shows the battle's user interface; off hides it", UIShow},
     {"CloseUp", "SECONDS",
-     "moves the camera twice around the player within SECONDS; 0: it stays in front of the "
-     "player",
+     "moves the camera twice around the player, each time in SECONDS; 0: it stays in front of "
+     "the player",
      CloseUp},
     {"PlayerLookMainScene", "HEAD TOP BOTTOM WEAPON",
      "changes the player's equipment on the home screen", PlayerLookMainScene, false},
