@@ -126,11 +126,12 @@ TEST_CASE(
     "the chests of a ranked duel never offer a treasure twice, or one that is useless in a duel") {
     const Tables& tables = GetBattleTables();
     const std::vector<std::int32_t> order = GetShuffledTreasureFamilies(tables, 7, false);
-    for (std::int32_t family = 1; family <= 19; ++family) {
+    for (std::int32_t family = 1; family <= tables.CountTreasureFamilies(); ++family) {
         CAPTURE(family);
-        // Treasure family 9 needs a companion, and family 14 needs an NPC who gives it.
-        const bool isExcluded = family == 9 || family == 14;
-        CHECK(std::ranges::count(order, family) == !isExcluded);
+        // The others need a companion, or an NPC who gives them.
+        const bool isUseful = tables.GetTreasureByTag(family, 1)->offer == TreasureOffer::ALWAYS;
+        CHECK(std::ranges::count(order, family) == isUseful);
     }
+    CHECK(std::ranges::count(order, 9) == 0);  // the fishman friend
     CHECK(order != GetShuffledTreasureFamilies(tables, 8, false));
 }
