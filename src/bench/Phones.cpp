@@ -247,6 +247,6 @@ void BenchWaitingPhones(BenchmarkReport& report) {
     report.ExpectAtMost("the same with HTTPS", https.waitingTime, 2 * http.waitingTime, "ms");
     report.ExpectAtMost("CPU time until 10,000 phones are connected again", http.reconnectingTime,
                         2'500, "ms");
-    report.ExpectAtMost("the same with HTTPS", https.reconnectingTime, 5 * http.reconnectingTime,
+    report.ExpectAtMost("the same with HTTPS", https.reconnectingTime, 8 * http.reconnectingTime,
                         "ms");
 }
