@@ -223,7 +223,7 @@ HttpServer::HttpServer(const std::string& listenAddress, std::uint16_t requested
     sockaddr_storage boundAddress{};
     socklen_t size = sizeof boundAddress;
     getsockname(listeningSocket, reinterpret_cast<sockaddr*>(&boundAddress), &size);
-    // The port has the same offset in an IPv6 address.
+    // sockaddr_in6 contains the port in the same place, so this also works for IPv6.
     port = ntohs(reinterpret_cast<sockaddr_in&>(boundAddress).sin_port);
     address = LocalAddressOf(listeningSocket);
 }
@@ -296,8 +296,8 @@ static bool IsPlayerConnection(int socket) {
 void HttpServer::CloseIdleConnections() {
     if (!IsNearDescriptorLimit(evconnlistener_get_fd(impl->listener))) return;
     struct Client {
-        bool isLongPolling;  // is waiting for notices now
-        bool hasLongPolled;  // has waited for notices before
+        bool isLongPolling;  // is waiting for a delayed response, such as notices
+        bool hasLongPolled;  // has done so before
         bool hasSentData;
         std::int64_t idleMilliseconds;  // since the client has last sent anything
         int socket;

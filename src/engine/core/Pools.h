@@ -32,8 +32,8 @@ public:
 
 private:
     std::deque<WeakRef<Object>> queue;  // unused copies
-    std::string id;                     // name of the pool
-    Object* goTransform = nullptr;      // parent object of all copies
+    std::string id;
+    Object* goTransform = nullptr;  // parent object of all copies
 };
 
 // Added to each copy. Returns the copy to its pool when its time is over.

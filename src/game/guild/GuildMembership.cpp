@@ -67,7 +67,7 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     const auto response = co_await app.Get<Api>().Call(GuildApplyCreateRequest{.guildId = guildId});
     if (!data.me) co_return;
     if (response) co_return IncreaseApplyCount();
-    // The server has the application already: the response to an earlier request was lost.
+    // An earlier application of the player is still pending.
     const bool hasApplied = response.message == "AlreadyApplied";
     EmitApplyStatus(guildId, hasApplied ? GuildApplyStatus::Pending : GuildApplyStatus::None);
     ShowApplyError(response.message);
@@ -77,8 +77,7 @@ Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     const LoadingOverlay waits(app);
     const Response<GuildApplyResponse> response =
         co_await app.Get<Api>().Call(GuildApplyCreateRequest{.guildId = niceId, .isNiceId = true});
-    // "AlreadyApplied" means that the server has received an earlier request, although its response
-    // was lost.
+    // "AlreadyApplied" means that an earlier application of the player is still pending.
     const bool hasApplied = response || response.message == "AlreadyApplied";
     if (hasApplied) EmitApplyStatus(niceId - firstNiceId, GuildApplyStatus::Pending);
     if (!response) co_return ShowApplyError(response.message);

@@ -18,7 +18,7 @@ namespace {
 enum class FacingTarget { None, Viewer, Companion };
 struct EmoteGesture {
     EmoteType type;
-    double controlLockSeconds;  // seconds during which the player cannot move
+    double controlLockSeconds;
     FacingTarget facingTarget;
 };
 constexpr EmoteGesture gestures[] = {{EmoteType::CORGI, untilGestureEnds, FacingTarget::None},

@@ -13,7 +13,7 @@
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 
-// Colour of packs that contain more moon dust when the player buys them for the first time.
+// Colour behind the price of a pack of moon dust while its first purchase still brings more.
 static constexpr Color firstPurchaseColor{1, 0.6f, 0.733f, 1};
 
 static MoneyType GetMoneyType(TypeStore type, int index) {
