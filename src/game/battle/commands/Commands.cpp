@@ -330,22 +330,24 @@ static CommandResult ApplyBuff(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult GiveTreasure(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayerName();
+static std::int32_t ReadTreasureAsLastArgument(CommandArguments& arguments) {
     const std::int32_t id = arguments.ReadInteger("the number of a treasure");
     arguments.ExpectNoMoreArguments();
     if (!arguments.GetServer().Get<Tables>().FindTreasure(id))
         throw std::runtime_error("there is no treasure " + std::to_string(id));
+    return id;
+}
+
+static CommandResult GiveTreasure(CommandArguments& arguments) {
+    const FighterName playerName = arguments.ReadPlayerName();
+    const std::int32_t id = ReadTreasureAsLastArgument(arguments);
     static_cast<Player&>(arguments.GetServerFighter(playerName)).treasures.GrantTreasure(id);
     return {};
 }
 
 static CommandResult OfferTreasure(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
-    const std::int32_t id = arguments.ReadInteger("the number of a treasure");
-    arguments.ExpectNoMoreArguments();
-    if (!arguments.GetServer().Get<Tables>().FindTreasure(id))
-        throw std::runtime_error("there is no treasure " + std::to_string(id));
+    const std::int32_t id = ReadTreasureAsLastArgument(arguments);
     for (Character* fighter : arguments.FindFighterOnAllPeers(playerName)) {
         const SlotType slot = static_cast<Player*>(fighter)->slot;
         NetRandom& random = fighter->fighters.netRandom;
