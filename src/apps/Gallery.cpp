@@ -87,9 +87,11 @@ public:
 
     void ShowEffects(const Names& names) {
         distanceBetweenObjects = 7;
-        for (const std::string& name : names)
+        for (const std::string& argument : names)
             for (double moment : {0.1, 0.4, 0.8, 1.2}) {
+                const std::string name = argument.substr(0, argument.find("@player"));
                 Object& object = AddShownObject();
+                if (name != argument) EquipSuit(object, "0,3,3,3,2");
                 app.loop.Delay(object, 1.3 - moment,
                                [&object, name] { PlayEffect(object, name, {}); });
             }
@@ -264,7 +266,9 @@ int main(int argc, char** argv) {
                         gallery.ShowPlayersCloseUp(names);
                         gallery.SaveScenePicture(outputFile);
                     });
-    addCommand("effects", "NAME...: shows each effect at four moments", &ModelGallery::ShowEffects);
+    addCommand("effects",
+               "NAME[@player]...: shows each effect at four moments, alone or on a player",
+               &ModelGallery::ShowEffects);
     addCommand("room",
                "MAP/ROOM [COLUMN/ROW] [HEIGHT]: shows a room; the camera looks at this cell, or at "
                "the players, from this height",
