@@ -1,6 +1,7 @@
 #include "game/match/Launch.h"
 
 #include "engine/core/ResourceFolder.h"
+#include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
 #include "engine/net/UdpSocket.h"
@@ -48,16 +49,20 @@ static Task<bool> FetchBattleRoom(App& app, Role role) {
     co_return true;
 }
 
-// Prepares a battle in which the player is alone and which this client hosts itself. The battle's
-// random seed is the number of seconds since a day in March 2024.
+static std::int32_t ChooseSeed(const App& app) {
+    constexpr std::int64_t firstTime = 1710259200;  // 12 March 2024; keeps the seed small
+    const Settings& settings = app.Get<Settings>();
+    return settings.Has("BattleSeed")
+               ? settings.GetNumber("BattleSeed")
+               : static_cast<std::int32_t>(app.Get<WallClock>().Now() - firstTime);
+}
+
+// Prepares a battle in which the player is alone and which this client hosts itself.
 static void HostSoloBattle(App& app, Role role) {
-    constexpr std::int64_t firstSeed = 1710259200;
     const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
     MatchData& match = app.Get<MatchData>();
-    match.info = {.ip = thisMachine,
-                  .port = localPort,
-                  .seed = static_cast<std::int32_t>(app.Get<WallClock>().Now() - firstSeed),
-                  .userIdP1 = me->userId};
+    match.info = {
+        .ip = thisMachine, .port = localPort, .seed = ChooseSeed(app), .userIdP1 = me->userId};
     Log(app, role);
     BattleParticipants room;
     room.userDataP1 = me;

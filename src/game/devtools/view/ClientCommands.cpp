@@ -124,8 +124,8 @@ static CommandResult ShowNextNPCDialogues(CommandArguments& arguments) {
 
 static constexpr ConsoleCommand commands[] = {
     {"Go", "MAP [ROOMS]",
-     "starts a battle for one player on this map; \"Go 5 32,33\" only uses rooms 32 and 33 of map "
-     "5, \"Go 0\" a random map",
+     "starts a battle for one player on this map; \"Go 5 32,33\" starts one that only has rooms 32 "
+     "and 33 of map 5, \"Go 0\" one on a random map",
      Go, false},
     {"SetLevel", "LEVEL", "sets the level of the player's account", SetLevel, false},
     {"ShowReward", "", "shows the animation of the reward for a won battle", ShowReward, false},
