@@ -47,11 +47,12 @@ AttrsWrapper::TextColumns AttrsWrapper::GetAttrSpanDesc(const Tables& tables) co
 }
 
 std::string GetAttrKeyLine(const Tables& tables, std::int32_t key) {
-    return AttributeIcon(std::min(key, 11)) + tables.GetEquip(key).cn;
+    return AttributeIcon(std::min<std::int32_t>(key, TextIcon::Ability)) + tables.GetEquip(key).cn;
 }
 
 std::string GetAttrValueLine(const Tables& tables, std::int32_t key, float value) {
-    if (key >= firstAbilityKey) return AttributeLink(tables.GetEquip(key).description, 12);
+    if (key >= firstAbilityKey)
+        return AttributeLink(tables.GetEquip(key).description, TextIcon::Explanation);
     switch (static_cast<AttrKey>(key)) {
         case AttrKey::AttackSpeed:
             if (value <= 0)

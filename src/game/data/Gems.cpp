@@ -63,15 +63,16 @@ static std::vector<std::int32_t> GetVisibleGemSlots(const LookItem& item, bool m
 }
 
 static std::string FormatGemSlots(const LookItem& item, bool myself) {
-    if (!item.slotUnlock) return AttributeLink(CommandUnlock, 16);
+    if (!item.slotUnlock) return AttributeLink(CommandUnlock, TextIcon::LockedGemSlot);
     const std::vector<std::int32_t> gems = GetVisibleGemSlots(item, myself);
     const std::size_t lineBreak = gems.size() >= 7 ? 3 : gems.size() >= 5 ? 2 : gems.size();
     std::string line;
     for (std::size_t i = 0; i < gems.size(); ++i) {
         const std::string gemAndSlot =
             std::to_string(gems[i]) + "," + CommandGemIdx + std::to_string(i);
-        line += gems[i] < 1 ? " " + AttributeLink(CommandAddGem, 17)
-                            : " " + AttributeLink(CommandGemID + gemAndSlot, 20 + gems[i]);
+        line += gems[i] < 1 ? " " + AttributeLink(CommandAddGem, TextIcon::EmptyGemSlot)
+                            : " " + AttributeLink(CommandGemID + gemAndSlot,
+                                                  TextIcon::FirstGem - 1 + gems[i]);
         if (i == lineBreak) line += "\n";
     }
     return line;
@@ -80,7 +81,7 @@ static std::string FormatGemSlots(const LookItem& item, bool myself) {
 AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself) {
     const bool isShown = myself || (item.slotUnlock && !GetVisibleGemSlots(item, false).empty());
     if (!isShown) return {};
-    return {AttributeIcon(15) + "宝石", FormatGemSlots(item, myself)};
+    return {AttributeIcon(TextIcon::GemSlots) + "宝石", FormatGemSlots(item, myself)};
 }
 
 int GetGemsDisplayCount(const LookItem& item, bool myself) {

@@ -3,8 +3,32 @@
 
 // Functions that return markup for labels.
 
-// Returns the markup of an icon. Among others, there are the icons 1 to 10 for the attributes with
-// these numbers, 11 for all other attributes and abilities, and 12 for a link to an explanation.
+// Icons between words. Each number N has a picture `attribute/kN` in content/pictures. The icons 1
+// to 10 are those of the attributes in AttrKey.
+namespace TextIcon {
+enum {
+    Ability = 11,
+    Explanation = 12,  // opens an explanation
+    SeasonCard = 14,
+    GemSlots,
+    LockedGemSlot,
+    EmptyGemSlot,
+    Points = 19,  // in ranked duels or the guild war
+    EquipmentScore = 20,
+    FirstGem = 21,  // the icon of the gem with id 1
+    EquipmentScoreGold = 29,
+    Male,
+    Female,
+    Level,
+    Contribution,  // to the player's guild
+    GuildAttack = 35,
+    GuildDefence,
+    PlayerId,
+    Starred,  // the player is at the top of the list of friends
+};
+}
+
+// Returns the markup of an icon, see TextIcon.
 inline std::string AttributeIcon(int number) {
     return "<sprite=\"attribute\" name=\"k" + std::to_string(number) + "\">";
 }

@@ -93,11 +93,11 @@ AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const Look
     const Suit* suit = GetLegendSuit(item);
     if (!suit) return {};
     const std::string level = std::to_string(state.level);
-    std::string line = AttributeIcon(11) + tables.GetEquip(suit->equipId).cn;
+    std::string line = AttributeIcon(TextIcon::Ability) + tables.GetEquip(suit->equipId).cn;
     if (showsState) line += state.active ? "（" + level + " 级）" : "（待激活）";
     const std::string command =
         CommandSuitPrefix + ("_" + std::to_string(suit->equipId)) + "_" + level;
-    return {line, AttributeLink(command, 12)};
+    return {line, AttributeLink(command, TextIcon::Explanation)};
 }
 
 static void ReplaceAll(std::string& text, const std::string& placeholder,

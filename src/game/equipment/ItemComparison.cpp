@@ -8,8 +8,6 @@
 #include "game/data/RichText.h"
 #include "game/data/Suits.h"
 
-static constexpr int scoreIcon = 29;
-
 static std::string FormatChange(float difference, const std::string& amount) {
     if (difference == 0) return "";
     return difference > 0 ? "<color=#3DB87A>▲ " + amount + "</color>"
@@ -34,7 +32,8 @@ ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
                                    const EquipLook& equippedItems, int playerLevel) {
     const std::optional<LookItem>& equipped = equippedItems[int(item.typeItem)];
     const int score = GetScore(tables, item), more = score - GetScoreOrZero(tables, equipped);
-    ItemComparison comparison{AttributeIcon(scoreIcon) + "装备分", std::to_string(score),
+    ItemComparison comparison{AttributeIcon(TextIcon::EquipmentScoreGold) + "装备分",
+                              std::to_string(score),
                               FormatChange(float(more), std::to_string(std::abs(more)))};
     const auto add = [&](const std::string& key, const std::string& value,
                          const std::string& change) {

@@ -137,27 +137,29 @@ static std::string TwoDecimals(float value) {
 }
 
 std::string FormatAttributeList(const Attribute::Values& attribute, std::int32_t hp) {
-    const auto formatLine = [](int icon, const char* name, const std::string& value) {
-        return AttributeIcon(icon) + name + "：" + value;
+    std::string text;
+    const auto addLine = [&text](AttrKey icon, const char* name, const std::string& value) {
+        if (!text.empty()) text += "\n";
+        text += AttributeIcon(static_cast<int>(icon)) + name + "：" + value;
     };
     const auto formatPercent = [](float fraction) { return PercentToDisplay(fraction * 100); };
     const auto formatTimes100 = [](float value) {
         return std::to_string(RoundToDecimals(value * 100));
     };
-    std::string text =
-        formatLine(1, "生命", std::to_string(hp) + "/" + std::to_string(attribute.HPMax)) + "\n" +
-        formatLine(2, "攻击", std::to_string(attribute.attack)) + "\n" +
-        formatLine(4, "防御",
-                   std::to_string(attribute.defense - 100) + "（少承伤 " +
-                       std::to_string(GetDamageReduction(attribute.defense)) + "%）") +
-        "\n" + formatLine(5, "攻速", AttackSpeedToDisplay(attribute.attackSpeed)) + "\n" +
-        formatLine(6, "暴率", formatPercent(attribute.critical)) + "\n" +
-        formatLine(7, "暴伤", FloatToDisplay(attribute.criticalEffect * 100 + 100) + "%") + "\n" +
-        formatLine(8, "移速", formatTimes100(attribute.speed)) + "\n" +
-        formatLine(9, "攻距", formatTimes100(attribute.attackRange)) + "\n" +
-        formatLine(2, "宠物攻击", formatPercent(attribute.petAttackMultiplier)) + "\n" +
-        formatLine(5, "宠物攻速", TwoDecimals(attribute.petAttackSpeed));
+    addLine(AttrKey::MaxHp, "生命", std::to_string(hp) + "/" + std::to_string(attribute.HPMax));
+    addLine(AttrKey::Attack, "攻击", std::to_string(attribute.attack));
+    addLine(AttrKey::Defense, "防御",
+            std::to_string(attribute.defense - 100) + "（少承伤 " +
+                std::to_string(GetDamageReduction(attribute.defense)) + "%）");
+    addLine(AttrKey::AttackSpeed, "攻速", AttackSpeedToDisplay(attribute.attackSpeed));
+    addLine(AttrKey::Critical, "暴率", formatPercent(attribute.critical));
+    addLine(AttrKey::CriticalDamage, "暴伤",
+            FloatToDisplay(attribute.criticalEffect * 100 + 100) + "%");
+    addLine(AttrKey::MoveSpeed, "移速", formatTimes100(attribute.speed));
+    addLine(AttrKey::AttackRange, "攻距", formatTimes100(attribute.attackRange));
+    addLine(AttrKey::Attack, "宠物攻击", formatPercent(attribute.petAttackMultiplier));
+    addLine(AttrKey::AttackSpeed, "宠物攻速", TwoDecimals(attribute.petAttackSpeed));
     if (attribute.weapon > 100)
-        text += "\n" + formatLine(3, "伤害加成", PercentToDisplay(attribute.weapon - 100));
+        addLine(AttrKey::WeaponAttack, "伤害加成", PercentToDisplay(attribute.weapon - 100));
     return text;
 }

@@ -52,7 +52,8 @@ struct GemLinkCommand {  // what a tapped link in an item's row of gem slots doe
 };
 
 // Returns what the tapped link does. Returns nothing while the player searches for a battle,
-// because gems cannot be changed then.
+// because gems cannot be changed then. This also applies to other players' items, whose links only
+// show gems.
 static std::optional<GemLinkCommand> ReadGemCommand(const App& app, const std::string& link) {
     if (!CheckCanChangeEquipment(app, "宝石")) return {};
     if (link == CommandUnlock) return GemLinkCommand{.unlocksGemSlots = true};

@@ -47,7 +47,8 @@ void MeEquip::ShowEquipmentScore() {
     const int oldScore =
         std::exchange(score, GetEquippedLooksScore(app.Get<Tables>(), user->equipLook));
     const auto& ui = app.Get<UiKit>();
-    const std::string text = "<size=90%>" + AttributeIcon(29) + "</size>" + std::to_string(score);
+    const std::string text = "<size=90%>" + AttributeIcon(TextIcon::EquipmentScoreGold) +
+                             "</size>" + std::to_string(score);
     equipmentScoreLabel.text = score > sparklingScore ? SetTextSparkle(text) : text;
     badge.setTransform(equipmentScoreLabel.GetTextSize().x + ui.Dp(1.5f), ui.Dp(3), ui.Dp(10), true,
                        ui.Dp(IsMine() ? 3 : 2), false);

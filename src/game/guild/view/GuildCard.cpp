@@ -65,7 +65,7 @@ void GuildRewardHolder::ClaimOrExplainReward() {
         PlaySFX(app, "tap");
         return app.loop.Run(*this, ClaimGuildReward());
     }
-    const std::string contribution = AttributeIcon(33);
+    const std::string contribution = AttributeIcon(TextIcon::Contribution);
     ShowAlert(
         app,
         "100 公会奖励可兑换 <sprite name=\"moon\">10 月尘\n\n每个匹配胜场或排位对局\n将获得 " +

@@ -41,8 +41,9 @@ void GuildMemberItem::Show(const GuildMember& shownMember, const Guild& guild, G
     app.Get<GSubjects>().relation.Get(member.user).Set(member.relationship);
     LoadUrlAndInto(photo, member.image, ImageType::s256Square);
     ShowPlayerName(name, member.name, app.Get<WallClock>().Now() < member.seasonCard);
-    memberStatsLabel.text = AttributeIcon(20) + " " + std::to_string(member.score) + "   " +
-                            AttributeIcon(33) + " " + std::to_string(member.contribution);
+    memberStatsLabel.text =
+        AttributeIcon(TextIcon::EquipmentScore) + " " + std::to_string(member.score) + "   " +
+        AttributeIcon(TextIcon::Contribution) + " " + std::to_string(member.contribution);
     leaderTag.SetVisible(isLeader);
     ShowMemberAction(isLeader || isMe              ? Action::Nothing
                      : myRole == GuildRole::Leader ? Action::MemberMenu

@@ -126,7 +126,7 @@ void GuildProfileHolder::Show(const GuildDetail& detail, GuildRole role) {
     editButton->SetVisible(isLeader);
     editButton->setXLeft((ui.Dp(width) + name->GetTextSize().x) / 2);
     rankLabel->text =
-        AttributeIcon(19) +
+        AttributeIcon(TextIcon::Points) +
         (detail.rank < 1 ? " 公会战暂无排名" : " 公会战第 " + std::to_string(detail.rank) + " 名");
     const float rankWidth = rankLabel->GetTextSize().x / ui.unit + 3;
     rankHolder->Place(rankWidth, 3, (width - rankWidth) / 2, 16.6f);

@@ -63,7 +63,9 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
       list(list),
       head(rect.AddChild("head").Place(5, 5, 2.5f, 0.75f).Add<Image>()),
       online(rect.AddChild("online").Place(1.4f, 1.4f, 6.3f, 4.5f).Add<Image>("", UiKit::green)),
-      star(rect.AddChild("star").Place(2, 5, 9, 0.75f).Add<Label>(AttributeIcon(38), ui.Font(15))),
+      star(rect.AddChild("star")
+               .Place(2, 5, 9, 0.75f)
+               .Add<Label>(AttributeIcon(TextIcon::Starred), ui.Font(15))),
       nickname(rect.AddChild("nickname").Place(16, 5, 9, 0.75f).Add<Label>()),
       button(rect.AddChild("button").Place(10, 4, 26.5f, 1.25f)),
       buttonText(ui.Button(button, "", ButtonType::Blue, 13)) {

@@ -141,10 +141,10 @@ void ProfileEarth::AddProfileTags() {
     Rect& card = AddCard("tagHolder", 13, "标签");
     float left = 4;
     const int id = user->userId + displayedIdOffset;
-    AddProfileTag(card, left, AttributeIcon(37) + std::to_string(id),
+    AddProfileTag(card, left, AttributeIcon(TextIcon::PlayerId) + std::to_string(id),
                   [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
     const auto getLevel = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
-    Label& tag = AddProfileTag(card, left, AttributeIcon(32) + "30", [this, getLevel] {
+    Label& tag = AddProfileTag(card, left, AttributeIcon(TextIcon::Level) + "30", [this, getLevel] {
         constexpr int maxLevel = 30;
         const int level = getLevel();
         std::string text = "玩家等级为 " + std::to_string(level);
@@ -153,7 +153,7 @@ void ProfileEarth::AddProfileTags() {
         ShowAlert(app, text);
     });
     user->medal.Watch(*this, [&tag, getLevel](int) {
-        tag.text = AttributeIcon(32) + std::to_string(getLevel());
+        tag.text = AttributeIcon(TextIcon::Level) + std::to_string(getLevel());
     });
 }
 

@@ -15,7 +15,7 @@ static void ExplainBossCopyOfPlayer(App& app) {
                             "有概率化身首领\n自动入侵其他玩家的梦境\n"
                             "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> "
                             "经验奖励\n\n你还会以首领形态出现在排位赛中\n成功将获得 " +
-                                AttributeIcon(19) +
+                                AttributeIcon(TextIcon::Points) +
                                 " 积分和 <sprite name=\"medal\"> 经验奖励\n"
                                 "失败可向挑战者发起反击\n\n可在个人主页搭配首领强化",
                             "首领形态");

@@ -13,7 +13,8 @@
 #include "game/ui/view/PlayerName.h"
 
 static std::string FormatScores(const std::string& rank, const std::string& equipment) {
-    return AttributeIcon(19) + " " + rank + "  " + AttributeIcon(20) + " " + equipment;
+    return AttributeIcon(TextIcon::Points) + " " + rank + "  " +
+           AttributeIcon(TextIcon::EquipmentScore) + " " + equipment;
 }
 
 void AlertSeasonalRankMatched::Start() {
@@ -79,7 +80,7 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
 }
 
 void AlertSeasonalRankMatched::AddScoreChanges(Rect& cell, const SeasonalRankEnemy& enemy) {
-    const std::string icon = "  " + AttributeIcon(19);
+    const std::string icon = "  " + AttributeIcon(TextIcon::Points);
     const std::string texts[] = {
         "<color=#6DD49B>胜利</color>" + icon + " + " + std::to_string(enemy.scoreWin),
         "<color=#FF7E7E>失败</color>" + icon + " - " + std::to_string(-enemy.scoreLose)};

@@ -23,7 +23,7 @@ static FightResultTexts GetFightResultTexts(const PvpRecord& record) {
                    ? FightResultTexts{"阻挡了你的入侵", ""}
                    : FightResultTexts{"被你打败了",
                                       "<sprite name=\"star\"> + 12   <sprite name=\"medal\"> + 1"};
-    std::string reward = AttributeIcon(19) + (record.score < 0 ? " - " : " + ") +
+    std::string reward = AttributeIcon(TextIcon::Points) + (record.score < 0 ? " - " : " + ") +
                          std::to_string(std::abs(record.score));
     if (!isLost) reward += "   <sprite name=\"medal\"> + 1";
     if (isLost) return {record.isRevenge ? "在反击中打败了你" : "在排位赛中打败了你", reward};

@@ -61,7 +61,7 @@ Task<Pager::PageResult> LeaderboardList::Load(int page) {
 }
 
 std::string LeaderboardList::FormatLevelOrScore(int value) const {
-    if (!isLevel) return AttributeIcon(29) + std::to_string(value);
+    if (!isLevel) return AttributeIcon(TextIcon::EquipmentScoreGold) + std::to_string(value);
     return std::to_string(GetLevel(app.Get<Tables>(), value).level) + " 级";
 }
 

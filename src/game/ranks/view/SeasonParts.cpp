@@ -28,7 +28,7 @@ void SeasonLeaderboardCard::Show(const SeasonLeaderboardRow& row) {
     badge.Show(row.rank, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
     ShowPlayerName(name, row.name, row.isNameHighlighted);
-    score.text = AttributeIcon(19) + " " + std::to_string(row.score);
+    score.text = AttributeIcon(TextIcon::Points) + " " + std::to_string(row.score);
 }
 
 SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top) {

@@ -169,7 +169,7 @@ void BattleStatus::SetEquipScore(int score) {
     button.Add<Image>("", toastColor).cornerRadius = ui.Dp(1.5f);
     button.AddChild("ScoreText")
         .setTransform(ui.Dp(7.75f), ui.Dp(3), 0, 0)
-        .Add<Label>("<size=90%>" + AttributeIcon(29) + "</size>" + number,
+        .Add<Label>("<size=90%>" + AttributeIcon(TextIcon::EquipmentScoreGold) + "</size>" + number,
                     ui.Font(13, UiKit::white, Align::Centre));
     button.onClick = [this, number] { ShowAlert(app, "首领装备分为 " + number); };
 }

@@ -124,7 +124,7 @@ void Result::Update() {
 void Result::SetStarAndMedal() {
     const Object& scene = app.Get<BattleScene>().object;
     if (const auto* duel = scene.Find<StorySeasonRank>()) {
-        starDustLabel->text = "<size=120%>" + AttributeIcon(19) + "</size>" +
+        starDustLabel->text = "<size=120%>" + AttributeIcon(TextIcon::Points) + "</size>" +
                               (duel->myScoreAdd < 0 ? " - " : " + ") +
                               std::to_string(std::abs(duel->myScoreAdd));
         medal->text =
@@ -132,9 +132,10 @@ void Result::SetStarAndMedal() {
         return;
     }
     if (const auto* attack = scene.Find<StoryGuildWar>()) {
-        starDustLabel->text =
-            "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
-        medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
+        starDustLabel->text = "我方 " + AttributeIcon(TextIcon::GuildAttack) + "+ " +
+                              std::to_string(attack->score.attack);
+        medal->text = "敌方 " + AttributeIcon(TextIcon::GuildDefence) + "+ " +
+                      std::to_string(attack->score.defense);
         return;
     }
     const RunReward& reward = battle.info.reward;
@@ -168,7 +169,7 @@ void Result::AddPlayerImage(Rect& block, const StructUser& user, float size, flo
 
 static std::string FormatPlayerTag(const App& app, const StructUser& user) {
     const std::string city = InfoDataCity(app.Get<Tables>(), user.profile.city);
-    return AttributeIcon(user.profile.gender == "男" ? 30 : 31) + " " +
+    return AttributeIcon(user.profile.gender == "男" ? TextIcon::Male : TextIcon::Female) + " " +
            (city == notEnteredText ? "" : city);
 }
 

@@ -64,8 +64,9 @@ public:
             OpenProfile(app, user, ItemSchemeType::GuildWar);
         });
         ShowPlayerName(name, member.name);
-        stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
-                     AttributeIcon(33) + " " + FormatContribution(member.contribution);
+        stats.text = AttributeIcon(TextIcon::EquipmentScore) + " " + std::to_string(member.score) +
+                     "  " + AttributeIcon(TextIcon::Contribution) + " " +
+                     FormatContribution(member.contribution);
         if (std::ranges::count(list.todaysDefenders, member.user) > 0) stats.text += "  今天防守";
         checkbox.rect.SetVisible(list.isGuildLeader);
         checkbox.picture = member.selected ? "checkboxSelected" : "checkboxNormal";

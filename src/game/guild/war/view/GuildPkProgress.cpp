@@ -23,7 +23,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
     for (const bool isAttack : {true, false})
         rect.AddChild(isAttack ? "attackIconText" : "defenseIconText")
             .Place(2, 2, width / 2 - 1, isAttack ? 0 : 3)
-            .Add<Label>(AttributeIcon(isAttack ? 35 : 36),
+            .Add<Label>(AttributeIcon(isAttack ? TextIcon::GuildAttack : TextIcon::GuildDefence),
                         ui.Font(13, UiKit::black, Align::Centre));
     for (GuildSide* side : {&ownSide, &opponent})
         OnTap(side->icon.rect, [this, side] { ShowGuild(app, side->guild); });

@@ -84,8 +84,8 @@ void GuildWarReportRow::AddWarResultText(Rect& frame, float top, const std::stri
 
 void GuildWarReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
     frame.AddChild("meeting").Place(39, 9, 0, 1).Add<GuildPkProgress>().Show(matchup);
-    const std::string points =
-        FormatPoints(19, matchup.ownSide.scoreDelta, matchup.result == GuildSeasonResult::LOSE);
+    const std::string points = FormatPoints(TextIcon::Points, matchup.ownSide.scoreDelta,
+                                            matchup.result == GuildSeasonResult::LOSE);
     switch (matchup.result) {
         case GuildSeasonResult::NONE:
             return AddWarResultText(frame, 11.2f, "公会战进行中", true);
@@ -106,7 +106,7 @@ void GuildWarReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     ShowPlayerName(name, ownSide.name);
     AddWarResultText(frame, 8.2f, "成员不足，本轮自动弃权", false,
-                     FormatPoints(19, ownSide.scoreDelta, true));
+                     FormatPoints(TextIcon::Points, ownSide.scoreDelta, true));
 }
 
 void GuildWarReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
@@ -126,8 +126,8 @@ void GuildWarReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
         .Add<Label>(isAttacker ? "进攻分" : "防守分", ui.Font(13, UiKit::faded, align));
     frame.AddChild("scoreDetail")
         .Place(8, 2.5f, left, 4.2f)
-        .Add<Label>(isAttacker ? FormatPoints(35, attack.attackScore)
-                               : FormatPoints(36, attack.defenseScore),
+        .Add<Label>(isAttacker ? FormatPoints(TextIcon::GuildAttack, attack.attackScore)
+                               : FormatPoints(TextIcon::GuildDefence, attack.defenseScore),
                     ui.Font(13, UiKit::title, align, true));
 }
 

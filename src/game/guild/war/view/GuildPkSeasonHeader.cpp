@@ -23,7 +23,7 @@ static void ShowWarRewards(App& app) {
         "\n"
         "赛季奖励\n"
         "第 1-5 名：<color=#B69DFF>公会月卡" +
-        AttributeIcon(14) +
+        AttributeIcon(TextIcon::SeasonCard) +
         "</color>、所有成员获得\n"
         "最强限定成就、月尘宝箱 × 10、赛季特效\n"
         "第 6-30 名：所有成员获得\n"

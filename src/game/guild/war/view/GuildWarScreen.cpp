@@ -17,8 +17,9 @@
 #include "game/ui/view/Screen.h"
 
 static void ShowWarRules(App& app) {
-    const std::string points = AttributeIcon(19), attack = AttributeIcon(35),
-                      defence = AttributeIcon(36);
+    const std::string points = AttributeIcon(TextIcon::Points),
+                      attack = AttributeIcon(TextIcon::GuildAttack),
+                      defence = AttributeIcon(TextIcon::GuildDefence);
     auto& alert =
         ShowAlert(app,
                   "1、每天 6:00 到 24:00 可进攻。双方都完成进攻或 24:00 时结算 " + points +
