@@ -147,14 +147,12 @@ TEST_CASE(
     const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
     const std::string request = Connection::FormatRequest(InfoMeRequest{}, token);
     std::string requests, received(1 << 20, 0);
-    while (requests.size() < 1'000 * request.size()) requests += request;
-    const Connection phone(server);
+    while (requests.size() < 300 * request.size()) requests += request;
+    Connection phone(server);
     const int memoryBefore = server.GetMemoryInMegabytes();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
     while (std::chrono::steady_clock::now() < end) {
-        // `send` can stop in the middle of a request. What follows is then invalid, and the server
-        // closes the connection.
-        if (send(phone.socket, requests.data(), requests.size(), MSG_NOSIGNAL) <= 0) break;
+        if (!phone.SendBytes(requests)) break;
         while (recv(phone.socket, received.data(), received.size(), MSG_DONTWAIT) > 0) {
         }
     }

@@ -125,16 +125,18 @@ public:
         SSL_connect(tls.get());
     }
 
-    void SendBytes(const std::string& bytes) {
+    // Returns false if the server has closed the connection.
+    bool SendBytes(const std::string& bytes) {
         std::size_t sent = 0;
         while (sent < bytes.size()) {
             const char* next = bytes.data() + sent;
             const std::size_t size = bytes.size() - sent;
             const auto count = tls ? SSL_write(tls.get(), next, static_cast<int>(size))
                                    : send(socket, next, size, MSG_NOSIGNAL);
-            if (count <= 0) break;
+            if (count <= 0) return false;
             sent += count;
         }
+        return true;
     }
 
     // Drops all packets that arrive from now on, without notifying the server. Returns whether that
