@@ -7,26 +7,52 @@
 #include "game/profile/view/ChangeLook.h"
 #include "tests/ui/GamePhone.h"
 
-static ScrollView* FindList(Object& object) {
-    if (object.name == "list") return object.Find<ScrollView>();
+namespace {
+
+struct EditorPhone : GamePhone {
+    EditorPhone() {
+        app.Get<AssetGroups>().InitDependence();
+        app.Get<AssetGroups>().LoadABFromMainScene();
+        app.Provide<Tables>(ResourceFolder());
+        RegisterGraphicsServices(app);
+        app.Provide<Data>().me = std::make_shared<StructUser>();
+    }
+
+    StructUser& Me() { return *app.Get<Data>().me; }
+    ChangeLookScreen& OpenEditor() {
+        auto& editor = Open<ChangeLookScreen>(app, "VCChangeLook");
+        editor.Show();
+        Play(30);
+        return editor;
+    }
+};
+
+template <class C>
+C* FindInside(Object& object) {
+    if (C* component = object.Find<C>()) return component;
     for (auto& child : object.Children())
-        if (ScrollView* list = FindList(*child)) return list;
+        if (C* component = FindInside<C>(*child)) return component;
     return nullptr;
 }
 
-TEST_CASE("an appearance that was not saved is reset when its editor closes") {
-    GamePhone phone;
-    phone.app.Get<AssetGroups>().LoadABFromMainScene();
-    phone.app.Provide<Tables>(ResourceFolder());
-    RegisterGraphicsServices(phone.app);
-    auto& data = phone.app.Provide<Data>();
-    data.me = std::make_shared<StructUser>();
-    const StructAvatar avatarBefore = data.me->avatar;
+}  // namespace
 
-    auto& editor = Open<ChangeLookScreen>(phone.app, "VCChangeLook");
-    editor.Show();
-    phone.Play(30);
-    ScrollView* skinList = FindList(editor.object);
+TEST_CASE("the avatar editor shows the player without weapons") {
+    EditorPhone phone;
+    phone.Me().equipLook.Set(int(ItemType::WEAPON),
+                             LookItem{.id = 25, .typeItem = ItemType::WEAPON});  // two swords
+    auto* portrait = FindInside<PortraitStage>(phone.OpenEditor().object);
+    REQUIRE(portrait);
+    CHECK(portrait->player.figure.figure.GetModel());
+    const WeaponCharacter& weapons = portrait->player.figure.weapons;
+    for (const WeakRef<Object>& weapon : {weapons.weaponBackRight, weapons.weaponBackLeft})
+        CHECK(!(weapon && weapon->IsActive()));
+}
+
+TEST_CASE("an appearance that was not saved is reset when its editor closes") {
+    EditorPhone phone;
+    const StructAvatar avatarBefore = phone.Me().avatar;
+    auto* skinList = FindInside<ScrollView>(phone.OpenEditor().object);
     REQUIRE(skinList);
     Rect& firstSkin = *skinList->content.object.Children().front()->Find<Rect>();
     firstSkin.onClick({firstSkin, {}, {}, 0});
@@ -36,6 +62,6 @@ TEST_CASE("an appearance that was not saved is reset when its editor closes") {
     // Accepting a friend's invitation closes all screens: the question, and the editor below it.
     const Task<> closing = phone.app.Get<Screens>().DismissAllVCs(false, false);
     phone.Play(20);
-    CHECK(data.me->avatar == avatarBefore);
+    CHECK(phone.Me().avatar == avatarBefore);
     CHECK(phone.CountChildren() == 0);
 }

@@ -48,7 +48,7 @@ void ChangeLook::DressPortrait() {
     DressedFigure& figure = portrait.player.figure;
     figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
     figure.SetAvatar(avatar);
-    figure.weapons.ClearWeapon();
+    figure.weapons.Show(WeaponShowType::NONE);
 }
 
 // A drag across the whole screen turns the player around once.

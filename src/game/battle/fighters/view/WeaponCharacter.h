@@ -11,7 +11,8 @@ enum class WeaponShowType {  // which weapons of a figure are visible
     MAINWEAPONANDTHUNDER,
     ONLYNOTHUNG,
     ONLYRPG,
-    MAINRIGHTANDBACKLEFT
+    MAINRIGHTANDBACKLEFT,
+    NONE
 };
 
 // A rocket launcher, and the rocket that is visible in it while it is loaded.
