@@ -32,6 +32,20 @@ struct OffscreenStage {
     AssetGroups& assets;
 };
 
+// Adds a square with sides of 6 units.
+Transform& AddFloorTile(Stage& stage, glm::vec3 position) {
+    Model block;
+    Mesh& mesh = block.subMeshes.emplace_back().mesh;
+    mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
+    mesh.indices = {0, 2, 1, 0, 3, 2};
+    Object& tile = stage.object.AddChild("floor");
+    auto& transform = tile.Add<Transform>(position);
+    tile.Add<ModelRenderer>(
+            std::make_shared<const GpuModel>(std::move(block), GpuModel::FlatSurface))
+        .kind = ModelInstance::Ground;
+    return transform;
+}
+
 // Returns how much of each quarter of the picture is covered, in per cent: upper left, upper right,
 // lower left, lower right.
 std::array<int, 4> GetCoverage(const RenderTarget& target) {
@@ -85,18 +99,8 @@ TEST_CASE("a floor of many tiles fills the picture without gaps") {
     OffscreenStage fixture;
     Stage& stage = fixture.OpenStage();
     stage.atmosphere.hasSky = false;
-    Model block;
-    Mesh& mesh = block.subMeshes.emplace_back().mesh;
-    mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
-    mesh.indices = {0, 2, 1, 0, 3, 2};
-    const auto tileModel =
-        std::make_shared<const GpuModel>(std::move(block), GpuModel::FlatSurface);
     for (int z = -12; z <= 12; z += 6)
-        for (int x = -12; x <= 12; x += 6) {
-            Object& tile = stage.object.AddChild("floor");
-            tile.Add<Transform>(glm::vec3(x, 0, z));
-            tile.Add<ModelRenderer>(tileModel).kind = ModelInstance::Ground;
-        }
+        for (int x = -12; x <= 12; x += 6) AddFloorTile(stage, {x, 0, z});
     RenderTarget target({80, 80});
     for (float cameraShift = 0; cameraShift < 6; cameraShift += 0.25f) {
         stage.camera.eye = {cameraShift, 10, cameraShift - 10};
@@ -316,4 +320,23 @@ TEST_CASE("destroying a 3D scene frees all its GPU objects") {
         objectCountBefore = objectCount;
     }
     CHECK(glGetError() == GL_NO_ERROR);
+}
+
+TEST_CASE("a tree just outside the picture still casts its shadow into it") {
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
+    AddFloorTile(stage, {}).scale = glm::vec3(10);
+    RenderTarget target({80, 80});
+    stage.Draw(target);
+    const auto pixelsBefore = target.ReadPixels();
+    Object& tree = stage.object.AddChild("tree");
+    tree.Add<Transform>(glm::vec3(-4, 0, 0));
+    tree.Add<ModelRenderer>(fixture.app.Get<Models>().Get(Models::Environment, "Tree")).kind =
+        ModelInstance::Prop;
+    stage.Draw(target);
+    const auto pixelsAfter = target.ReadPixels();
+    int darkerPixelCount = 0;
+    for (std::size_t i = 0; i < pixelsAfter.size(); ++i)
+        darkerPixelCount += pixelsAfter[i].g + 3 < pixelsBefore[i].g;
+    CHECK(darkerPixelCount > 100);
 }

@@ -125,10 +125,10 @@ void Renderer::View::DistributeModelsToLists() {
     actorModels.erase(firstHidden, actorModels.end());
 }
 
-// Returns whether a model may be visible. The test is generous for actors and props, because their
-// shadows may be visible even if the models themselves are not.
+// Returns whether a model or its shadow may be visible.
 bool Renderer::View::IsVisible(const ModelInstance& model, float halfHeightPerDistance) const {
-    const glm::vec3 middle(viewMatrix * model.worldMatrix * glm::vec4(model.gpuModel->middle, 1));
+    const glm::vec3 worldMiddle(model.worldMatrix * glm::vec4(model.gpuModel->middle, 1));
+    glm::vec3 middle(viewMatrix * glm::vec4(worldMiddle, 1));
     glm::vec3 halfSize(0);
     for (int axis = 0; axis < 3; ++axis)
         halfSize += abs(glm::vec3(model.worldMatrix[axis])) * model.gpuModel->halfSize[axis];
@@ -147,6 +147,15 @@ bool Renderer::View::IsVisible(const ModelInstance& model, float halfHeightPerDi
     }
     // Enlarge the box of an actor, because its animation may reach out of it.
     if (model.kind == ModelInstance::Actor) halfSize = halfSize * 1.3f + 0.5f;
+    // Enlarge the box so that it also contains the shadow on the floor.
+    if (model.kind <= ModelInstance::Prop) {
+        const float bottom = std::max(worldMiddle.y - halfSize.y, 0.0f),
+                    top = std::max(worldMiddle.y + halfSize.y, 0.0f);
+        const glm::vec3 sun = atmosphere.sunDirection / atmosphere.sunDirection.y;
+        const glm::vec3 toShadow(-top * sun.x, -bottom, -top * sun.z);
+        middle += glm::mat3(viewMatrix) * toShadow * 0.5f;
+        halfSize += abs(toShadow) * 0.5f;
+    }
     const float visibleHalfHeight = std::max(middle.z, 0.0f) * halfHeightPerDistance;
     return std::abs(middle.y) < visibleHalfHeight + dot(abs(cameraUp), halfSize) &&
            std::abs(middle.x) < visibleHalfHeight * aspectRatio + dot(abs(cameraRight), halfSize);
