@@ -21,6 +21,15 @@ static Model MakeModel(const std::string& text) {
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
+static glm::vec3 GetCorner(const Mesh& mesh, std::size_t index) {
+    return mesh.vertices[mesh.indices[index]].position;
+}
+
+// Returns the next corner of the same triangle.
+static glm::vec3 GetNextCorner(const Mesh& mesh, std::size_t index) {
+    return GetCorner(mesh, index % 3 == 2 ? index - 2 : index + 1);
+}
+
 TEST_CASE("parts of a 3D model that are described for one side are mirrored to the other side") {
     const Model model = MakeModel(
         "model cat like beast\n"
@@ -80,4 +89,24 @@ TEST_CASE("error messages about a model description contain the line and column"
         CHECK(message.ends_with(expectedError));
         if (!message.ends_with(expectedError)) MESSAGE(message);
     }
+}
+
+TEST_CASE("the mesh of a cape is closed, because its dark outline would have gaps at open edges") {
+    const Model model = MakeModel(
+        "model hero like beast\n"
+        "hard\n"
+        "spin root red 0 0 0 .4 -.6 .2 .1 sides 7 arc 112 248 one\n");
+    const Mesh& mesh = model.subMeshes.at(0).mesh;
+    // Each edge must belong to two triangles, which list its ends in opposite order.
+    const auto countEdges = [&](glm::vec3 from, glm::vec3 to) {
+        int count = 0;
+        for (std::size_t i = 0; i < mesh.indices.size(); ++i)
+            count += distance(GetCorner(mesh, i), from) < 1e-4f &&
+                     distance(GetNextCorner(mesh, i), to) < 1e-4f;
+        return count;
+    };
+    int openEdgeCount = 0;
+    for (std::size_t i = 0; i < mesh.indices.size(); ++i)
+        openEdgeCount += countEdges(GetNextCorner(mesh, i), GetCorner(mesh, i)) == 0;
+    CHECK(openEdgeCount == 0);
 }

@@ -355,9 +355,12 @@ void AddTurnedShape(const ModelPrimitive& primitive, const std::vector<float>& o
     if (!isOpen) return;
     // Close all edges of the sheet. Otherwise the dark outline that the game draws around models
     // would have gaps there.
-    for (int k = 0; k < sideCount; ++k)
+    for (int k = 0; k < sideCount; ++k) {
         faces.AddQuad(point(0, k, thickness), point(0, k + 1, thickness), point(0, k, 0),
                       point(0, k + 1, 0));
+        faces.AddQuad(point(last, k, 0), point(last, k + 1, 0), point(last, k, thickness),
+                      point(last, k + 1, thickness));
+    }
     for (std::size_t ring = 0; ring < last; ++ring) {
         faces.AddQuad(point(ring, 0, thickness), point(ring, 0, 0), point(ring + 1, 0, thickness),
                       point(ring + 1, 0, 0));
