@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/enemies/ActiveHazard.h"
 #include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -195,4 +196,25 @@ TEST_CASE("a projectile hits only the first player in its way") {
     arena.battle.Run(4);
     CHECK(frontPlayer.hpState.Get().hp < frontPlayer.attribute.final.HPMax);
     CHECK(backPlayer.hpState.Get().hp == backPlayer.attribute.final.HPMax);
+}
+
+TEST_CASE("the warning for a slowed enemy's beam fills evenly until the beam hits") {
+    SoloArena arena;
+    Enemy& jellyfish =
+        arena.ReplaceEnemies(121, arena.Me().transform.position + glm::vec3(0, 0, 3));
+    jellyfish.bonuses.Set({BonusSourceKind::Loot}, {.attackSpeed = -0.5f});
+    const auto getProgress = [&] {
+        for (const auto& object : arena.GetScene().fighters.level->object.Children())
+            if (const auto* hazard = object->Find<ActiveHazard>())
+                return GetThreats(*hazard).at(0).progress;
+        const std::vector<Threat> threats = GetThreats(jellyfish);
+        return threats.empty() ? 0.0f : threats[0].progress;
+    };
+    while (getProgress() == 0) arena.host.app.RunFrame();
+    std::vector<float> progress;
+    while (progress.empty() || progress.back() < 1) {
+        arena.host.app.RunFrame();
+        progress.push_back(getProgress());
+    }
+    CHECK(progress[progress.size() / 2] == doctest::Approx(0.5).epsilon(0.01));
 }

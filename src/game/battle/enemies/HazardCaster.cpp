@@ -150,7 +150,8 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
         auto& activeHazard = object.Add<ActiveHazard>(enemy, found->second, age);
         activeHazard.playsSound = age == 0 && &placement == &placements.front();
         if (found->second.origin == Hazard::Caster)
-            activeHazard.telegraphSeconds = enemy.brain.GetSecondsSinceWindUp();
+            activeHazard.telegraphSeconds =
+                static_cast<float>(app.loop.clock.time - enemy.brain.GetAttackStartTime());
         if (placement.seconds > 0) {
             activeHazard.moveDistance = placement.distance;
             activeHazard.moveDuration = placement.seconds;

@@ -122,8 +122,9 @@ private:
             hazard->isProjectile ? speed * projectileLookaheadSeconds : hazard->moveDistance;
         for (const AttackOrigin& origin : origins)
             for (const HitArea& area : hazard->hitAreas)
-                AddPredictedHit(pathLength > 0 ? GetSweptArea(area, pathLength) : area, origin,
-                                castTime + hazard->firstHitTime);
+                AddPredictedHit(
+                    pathLength > 0 ? GetSweptArea(area, pathLength) : area, origin,
+                    castTime + hazard->firstHitTime * enemy.attribute.final.attackSpeed);
     }
 
     const Enemy& enemy;
