@@ -22,8 +22,8 @@ void HannyasView::LateUpdate() {
     while (masks.size() < hannyaMasks.GetMaskCount()) {
         Object& mask = object.AddChild("Hannya");
         mask.Add<Transform>();
-        masks.push_back(
-            &mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
+        const char* model = owner->IsPlayer() ? "DemonMask" : "DemonMaskFoe";
+        masks.push_back(&mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, model)));
     }
     size += growth * ((owner->IsDead() ? 0 : hannyaMasks.GetMaskSize()) - size);
     for (std::size_t i = 0; i < masks.size(); ++i) {

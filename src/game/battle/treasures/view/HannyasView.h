@@ -5,8 +5,8 @@ class Character;
 class ModelRenderer;
 class Hannyas;
 
-// Draws the masks that circle around their owner. A mask is blue while it can bite, and violet
-// during its cooldown.
+// Draws the masks that circle around their owner. The masks of players are blue, those of bosses
+// red. During its cooldown, a mask is violet.
 class HannyasView final : public Component {
 public:
     HannyasView(Object& object, Character& owner);
