@@ -127,13 +127,17 @@ bool EndsWithDisconnect(const std::vector<TransportEvent>& events, DisconnectRea
 
 }  // namespace
 
-TEST_CASE("on a bad network, all messages arrive once and in order") {
+TEST_CASE("on a bad network, all messages arrive once and in order, in datagrams of limited size") {
     SimNetwork network({.delay = 0.04,
                         .jitter = 0.03,
                         .lossProbability = 0.1,
                         .meanLossBurstLength = 2,
                         .duplicationProbability = 0.02,
                         .reorderingProbability = 0.02});
+    std::size_t longestDatagram = 0;
+    network.onDatagramSent = [&](ByteView datagram) {
+        longestDatagram = std::max(longestDatagram, datagram.size());
+    };
     const Address serverAddress = SimNetwork::MakeAddress(serverPort);
     std::unique_ptr<DatagramSocket> phone = network.OpenSocket(2);
     ReliableTransport server(network.OpenSocket(serverPort), authentication, 0);
@@ -157,6 +161,7 @@ TEST_CASE("on a bad network, all messages arrive once and in order") {
     }
     CHECK(sentCount > 100'000);
     CHECK(arrivedCount == sentCount);
+    CHECK(longestDatagram <= ReliableLinkSettings().maxDatagramBytes);
 }
 
 TEST_CASE("a closed connection reports the reason") {

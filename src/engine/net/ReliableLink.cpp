@@ -7,9 +7,11 @@
 namespace Net {
 
 static constexpr std::size_t chunkHeaderBytes = 4;
-// Bytes in each datagram that are reserved for headers. The acknowledgement mask makes some headers
-// longer than others. A chunk must also fit into a datagram with the longest header, because it may
-// be resent in one.
+// The transport appends this code to each datagram.
+static constexpr std::size_t authenticationCodeBytes = 8;
+// Bytes in each datagram that are reserved for headers and the authentication code. The
+// acknowledgement mask makes some headers longer than others. A chunk must also fit into a datagram
+// with the longest header, because it may be resent in one.
 static constexpr std::size_t maxHeaderBytes = 64;
 
 static constexpr double keepAliveInterval = 0.25;
@@ -135,7 +137,8 @@ void ReliableLink::PutChunk(double now, Bytes& datagram, MessageChunk& chunk,
 }
 
 bool ReliableLink::FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const {
-    return datagram.size() + chunkHeaderBytes + bytes <= settings.maxDatagramBytes;
+    return datagram.size() + chunkHeaderBytes + bytes + authenticationCodeBytes <=
+           settings.maxDatagramBytes;
 }
 
 double ReliableLink::ComputeRetransmitTimeout() const {
