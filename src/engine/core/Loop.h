@@ -105,8 +105,9 @@ Loop::Wait Until(Loop& loop, std::function<bool()> isDue);
 // and the exception is rethrown.
 Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> tasks, int maxRunning);
 
-// Runs `work` to its end even if the coroutine that awaits its result is cancelled. Only the
-// destruction of `owner` cancels `work`.
+// Runs `work` to its end even if the coroutine that awaits its result is cancelled. If `work` uses
+// `owner`, this must be a service that lives as long as the app: destroying it only cancels `work`
+// when no coroutine awaits the result any more.
 template <class T>
 Task<T> RunDetached(Loop& loop, const WeakRefTarget& owner, Task<T> work) {
     auto sharedTask = std::make_shared<Task<T>>(std::move(work));
