@@ -8,7 +8,9 @@
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/rooms/RoomPlan.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/data/Tables.h"
 
 namespace {
 

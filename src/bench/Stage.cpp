@@ -6,6 +6,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/anim/StateMachines.h"
 #include "engine/core/ResourceFolder.h"
+#include "engine/nav/NavMesh.h"
 #include "engine/screen/3d/ModelRenderer.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DressedFigure.h"

@@ -2,8 +2,11 @@
 
 #include "engine/records/Json.h"
 #include "game/battle/commands/Bot.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/MinSecondsToBeat.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/data/UserData.h"

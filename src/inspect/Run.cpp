@@ -7,7 +7,9 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
 #include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/data/Tables.h"
 
 namespace {
 

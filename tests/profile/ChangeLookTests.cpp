@@ -1,6 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/ResourceFolder.h"
+#include "engine/screen/3d/Camera.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "game/battle/fighters/view/DressedFigure.h"
+#include "game/battle/fighters/view/PlayerPortrait.h"
+#include "game/battle/fighters/view/PortraitStage.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/run/view/GraphicsServices.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"

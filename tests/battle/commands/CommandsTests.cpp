@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "engine/records/Json.h"
+#include "game/battle/commands/Commands.h"
 #include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/run/BattleScene.h"
 #include "inspect/BattleScript.h"
 #include "inspect/EquipLevel.h"
 #include "tests/TestFolder.h"

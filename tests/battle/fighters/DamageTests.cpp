@@ -1,5 +1,11 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Damage.h"
+#include "game/battle/setup/Config.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "simulation/EmptyBattle.h"
 
 TEST_CASE("damage depends on attack, defence and type of attack") {

@@ -1,11 +1,17 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Anim.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Revival.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/setup/BattleData.h"
+#include "game/battle/setup/BattleKind.h"
 #include "inspect/BattleScript.h"
 
 namespace {

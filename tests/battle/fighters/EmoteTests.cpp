@@ -4,6 +4,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ToyNet.h"
+#include "game/battle/run/BattleNetClient.h"
 #include "simulation/SimBattle.h"
 
 using enum EmoteType;

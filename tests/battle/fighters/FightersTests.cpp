@@ -1,10 +1,18 @@
 #include <doctest/doctest.h>
 
+#include "engine/nav/NavAgent.h"
 #include "game/battle/enemies/DropLoot.h"
+#include "game/battle/fighters/Anim.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/MountType.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/battle/setup/BattleData.h"
+#include "game/battle/setup/Config.h"
+#include "game/data/Data.h"
 #include "game/data/Looks.h"
 #include "simulation/SimBattle.h"
 

@@ -1,6 +1,10 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/HitAreas.h"
+#include "game/battle/setup/Config.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "simulation/EmptyBattle.h"
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include "engine/records/Bytes.h"
 #include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Bonuses.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/NetworkData.h"
 
 template <class T>

@@ -1,10 +1,14 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/ResourceFolder.h"
+#include "engine/nav/NavMesh.h"
+#include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/RoomPieces.h"
+#include "game/battle/rooms/RoomPlan.h"
 #include "game/battle/rooms/TerrainMain.h"
 #include "game/data/NPCs.h"
+#include "game/data/Tables.h"
 
 namespace {
 

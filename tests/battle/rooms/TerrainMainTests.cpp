@@ -5,7 +5,9 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "game/battle/enemies/EnemyAttribute.h"
+#include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/data/Tables.h"
 
 namespace {
 

@@ -5,6 +5,11 @@
 #include "engine/core/Storage.h"
 #include "game/battle/run/BattleServices.h"
 #include "game/battle/setup/BattleData.h"
+#include "game/battle/setup/BattleKind.h"
+#include "game/battle/setup/Config.h"
+#include "game/battle/setup/MatchData.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "tests/TestFolder.h"
 
 namespace {

@@ -2,6 +2,9 @@
 
 #include <sstream>
 
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
@@ -9,6 +12,7 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/data/TreasureIds.h"
 #include "inspect/BattleScript.h"
 

@@ -6,7 +6,11 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/TreasureEffects.h"
+#include "game/data/Rows.h"
+#include "game/data/Tables.h"
 #include "simulation/SimBattle.h"
 
 using Ids = std::vector<std::int32_t>;

@@ -3,9 +3,13 @@
 
 #include <algorithm>
 
+#include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
+#include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/PortraitStage.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/HomeIsle.h"
 #include "tests/battle/view/OffscreenClient.h"
 

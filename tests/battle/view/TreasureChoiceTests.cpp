@@ -5,6 +5,8 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
 #include "engine/sound/Audio.h"
+#include "game/battle/run/BattleNetClient.h"
+#include "game/battle/run/BattleNetManager.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
 #include "game/ui/view/UiServices.h"
 #include "simulation/SimBattle.h"

@@ -2,6 +2,8 @@
 
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/ThreatMap.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Goods.h"
 #include "game/battle/fighters/Player.h"

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "engine/nav/NavAgent.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/commands/Bot.h"
 #include "game/battle/commands/ConsoleCommand.h"
 #include "game/battle/enemies/AddEnemy.h"
+#include "game/battle/enemies/Brain.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/enemies/HazardCaster.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/ForcedHit.h"

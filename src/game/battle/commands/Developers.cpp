@@ -2,6 +2,8 @@
 
 #include "engine/core/Storage.h"
 #include "game/battle/commands/ConsoleCommand.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "game/battle/enemies/ActiveHazard.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitDetection.h"
 #include "game/battle/fighters/Player.h"

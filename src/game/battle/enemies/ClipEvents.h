@@ -1,6 +1,11 @@
 #pragma once
 #include "engine/core/Tokenizer.h"
-#include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/HitAreas.h"
+
+class Enemy;
+struct ClipEvent;
+struct Hazard;
+struct Skill;
 
 // Runs an event of an enemy's animation clip, at the time that its state machine defines. Servers
 // play the clips, too: they move the enemies and decide what is cast and shot. Each client tests

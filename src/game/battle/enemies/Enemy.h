@@ -3,10 +3,10 @@
 
 #include "engine/core/Loop.h"
 #include "engine/net/RemoteCall.h"
-#include "game/battle/enemies/Brain.h"
-#include "game/battle/enemies/HazardCaster.h"
 #include "game/battle/fighters/Character.h"
 
+class Brain;
+class HazardCaster;
 class PlayerBoss;
 
 // An enemy of the players. The server or host moves it. The name of its object is the id of its
@@ -15,7 +15,7 @@ class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
-    void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
+    void OnHitBy(Character& attacker) override;
     // Called when a player leaves the battle. If an attack is about to hit this player, it counts
     // as a hit that their client has not reported. Otherwise players could avoid hits by leaving.
     void ApplyPendingHitWhenPlayerQuitsBattle(Player& player) override;
@@ -36,9 +36,7 @@ public:
 
 protected:
     void InitAttribute() override;
-    float GetWalkAnimationSpeed() const override {
-        return playerBoss ? 4 : Character::GetWalkAnimationSpeed();
-    }
+    float GetWalkAnimationSpeed() const override;
     bool IsPlausibleHit(const HitInfo& hit) override;
 
 private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/enemies/Brain.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Fighters.h"

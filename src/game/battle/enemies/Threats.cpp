@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "engine/anim/Animator.h"
+#include "game/battle/enemies/ActiveHazard.h"
+#include "game/battle/enemies/Brain.h"
 #include "game/battle/enemies/ClipEvents.h"
 #include "game/battle/enemies/Enemy.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Summon.h"
 
 // Seconds. A moving hazard threatens the places that it reaches within this time;

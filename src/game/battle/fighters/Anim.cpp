@@ -2,12 +2,14 @@
 
 #include "engine/anim/Animator.h"
 #include "engine/core/App.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/data/Rows.h"
 #include "game/data/TreasureIds.h"
 
-Anim::Anim(Character& character)
-    : character(character), animator(character.object.Find<Animator>()) {}
+Anim::Anim(Object& object, Character& character)
+    : Component(object), character(character), animator(object.Find<Animator>()) {}
 
 void Anim::Set(std::string_view parameter, float value) {
     if (animator) animator->Set(parameter, value);

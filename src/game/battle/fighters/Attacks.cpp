@@ -4,6 +4,9 @@
 #include <utility>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Anim.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"

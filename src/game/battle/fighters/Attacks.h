@@ -1,13 +1,14 @@
 #pragma once
 #include "engine/anim/Animator.h"
 #include "engine/net/RemoteCall.h"
-#include "game/battle/fighters/Damage.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/LagCompensation.h"
 #include "game/battle/fighters/Treasures.h"
 
 enum class ProjectileId : std::int32_t;
 class Character;
 class Player;
+struct HitInfo;
 struct StructUser;
 
 bool HasLinneaStaff(const StructUser& user);  // a staff with special arrows

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Bonuses.h"
 
 static constexpr float speedMax = 14;
 static constexpr float attackSpeedMax = 4;
@@ -13,8 +14,8 @@ static std::int32_t Scaled(std::int32_t original, float fraction) {
     return RoundToDecimals((1 + fraction) * static_cast<float>(original));
 }
 
-void Attribute::Refresh(const Bonus& totalBonus) {
-    final = original;
+Attribute::Values Attribute::AddBonus(const Values& original, const Bonus& totalBonus) {
+    Values final = original;
     final.HPMax = std::max(Scaled(original.HPMax, totalBonus.HPMax), 1);
     final.attack = Scaled(original.attack, totalBonus.attack);
     final.weapon = Scaled(original.weapon, totalBonus.weapon);
@@ -28,6 +29,11 @@ void Attribute::Refresh(const Bonus& totalBonus) {
     final.coin = original.coin + totalBonus.coin;
     final.petAttackMultiplier = original.petAttackMultiplier * (1 + totalBonus.petAttackMultiplier);
     final.petAttackSpeed = std::min(original.petAttackSpeed + totalBonus.petAttackSpeed, 1.0f);
+    return final;
+}
+
+void Attribute::Refresh(const Bonus& totalBonus) {
+    final = AddBonus(original, totalBonus);
     attributesRefreshed.Emit();
 }
 

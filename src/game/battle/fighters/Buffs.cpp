@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Treasures.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Treasures.h"

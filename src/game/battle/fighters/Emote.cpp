@@ -5,6 +5,7 @@
 
 #include "engine/anim/Animator.h"
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Firework.h"
 
 #include "engine/core/Easing.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 

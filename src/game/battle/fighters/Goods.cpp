@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/InvalidPickLog.h"
 #include "game/battle/fighters/Player.h"

@@ -1,6 +1,8 @@
 #include "game/battle/fighters/Hannyas.h"
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"

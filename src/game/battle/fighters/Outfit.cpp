@@ -1,6 +1,9 @@
 #include "game/battle/fighters/Outfit.h"
 
 #include "game/data/ChangeLookData.h"
+#include "game/data/Rows.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 
 std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tables& tables) {
     EquippedItems equipped;

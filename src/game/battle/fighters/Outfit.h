@@ -1,8 +1,15 @@
 #pragma once
+#include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 
-#include "game/data/StructUser.h"
-#include "game/data/Tables.h"
+class Tables;
+enum class HeadType : std::int32_t;
+enum class TopType : std::int32_t;
+enum class WeaponType : std::int32_t;
+struct StructAvatar;
+struct StructUser;
 
 // The equipment that a user wears, and the models that it consists of. Used by battles and menus.
 

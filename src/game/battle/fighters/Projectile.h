@@ -6,9 +6,9 @@
 #include "engine/net/NetObject.h"
 #include "engine/records/Enum.h"
 #include "engine/records/Record.h"
-#include "game/battle/fighters/AttackType.h"
 
 class Character;
+enum class AttackType : std::int32_t;
 
 // Projectiles of players, their pets and the player boss. Those of other enemies are defined in
 // their state machines.

@@ -4,6 +4,7 @@
 
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"

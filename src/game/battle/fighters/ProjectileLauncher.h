@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/net/RemoteCall.h"
-#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Projectile.h"
 
 class Player;
+struct HitInfo;
 
 // Projectiles of a player. The player's own client shoots them. The server forwards them to the
 // other client and accepts only hits by projectiles that are in flight.

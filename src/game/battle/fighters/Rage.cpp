@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Character.h"
 
 static constexpr int maxPoints = 100;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/battle/fighters/Attacks.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"

@@ -3,12 +3,13 @@
 #include "engine/net/NetVariable.h"
 #include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
-#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Firework.h"
 #include "game/battle/fighters/Hongbao.h"
 
-enum class ProjectileId : std::int32_t;
 class Player;
+enum class AttackType : std::int32_t;
+enum class ProjectileId : std::int32_t;
+struct HitInfo;
 
 struct Envelope {             // a red envelope on the ground that only one player can pick up
     std::int32_t number = 0;  // serial number of the envelope, from 1; 0: there is no envelope

@@ -2,6 +2,7 @@
 
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
@@ -70,7 +71,7 @@ std::vector<Character*> Summon::FindAllies(float reach) const {
     return alliesInRange;
 }
 
-void Summon::Hit(Character& foe, AttackType type) const { owner->DealSummonDamage(foe, type); }
+void Summon::Hit(Character& foe, AttackType type) const { owner->DealSummonDamage(foe, type, {}); }
 
 bool Summon::HitAllFoes(float reach, AttackType type) const {
     const std::vector<Character*> foesInRange = FindFoes(reach);

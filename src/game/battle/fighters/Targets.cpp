@@ -1,6 +1,8 @@
 #include "game/battle/fighters/Targets.h"
 
 #include "engine/core/App.h"
+#include "engine/nav/NavAgent.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,11 +1,15 @@
 #pragma once
+#include <limits>
+
 #include "engine/net/RemoteCall.h"
-#include "game/battle/fighters/Bonuses.h"
-#include "game/battle/fighters/Damage.h"
 #include "game/data/SuitInfo.h"
 
+class Character;
 class Player;
 class Summons;
+enum class AttackType : std::int32_t;
+struct Bonus;
+struct HitInfo;
 
 // The events that run effects of treasures. They run on the server; the comments say which also run
 // on clients. "Owner" is the player or PlayerBoss who has the treasures.
@@ -127,7 +131,7 @@ public:
     // The following functions are for the effects of treasures. Each treasure has at most one bonus
     // at a time.
     void SetTreasureBonus(std::int32_t id, const Bonus& bonus,
-                          double expiresAt = Bonuses::neverExpires);
+                          double expiresAt = std::numeric_limits<double>::infinity());
     void RemoveTreasureBonus(std::int32_t id);
     // Stores a treasure's number (see TreasureState::notes) on all peers. Needed if the appearance
     // of a fighter or an effect depends on the number.

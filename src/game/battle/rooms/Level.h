@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
+#include "engine/nav/NavMesh.h"
 #include "game/battle/rooms/RoomGround.h"
+#include "game/battle/rooms/RoomPlan.h"
 
 class Door;
 class Trap;

@@ -1,8 +1,15 @@
 #pragma once
-#include "engine/nav/NavMesh.h"
-#include "game/battle/rooms/RoomPlan.h"
+#include <cstdint>
+#include <glm/glm.hpp>
+#include <optional>
+#include <vector>
 
+class NavMesh;
 class RoomPieces;
+struct NavBox;
+struct PassGrid;
+struct PlacedRoomPiece;
+struct RoomDefinition;
 
 // The functions below compute the parts of a room that the rules need: walkable ground, door and
 // start positions. They are the same on servers and clients, except that only clients add NPCs.

@@ -2,8 +2,13 @@
 #include <optional>
 #include <span>
 
-#include "game/battle/rooms/PassGrids.h"
-#include "game/data/Tables.h"
+#include "game/battle/rooms/PassGrid.h"
+
+class PassGrids;
+class Tables;
+enum class TerrainType : std::int32_t;
+struct StoryData;
+struct TerrainData;
 
 // Return the table rows of a map's rooms. Both throw ContentError if the map or room does not
 // exist.

@@ -5,11 +5,12 @@
 #include <vector>
 
 #include "engine/net/NetSession.h"
-#include "game/battle/run/BattleNetBridge.h"
-#include "game/battle/setup/RunReward.h"
 
+class BattleNetBridge;
 class BattleScene;
 class Player;
+enum class RunOutcome : std::int32_t;
+struct NoticeNetworkData;
 
 // Whether a player takes part in the battle. If the network fails, a player stays Connected until
 // the connection times out after some seconds. Meanwhile the client cannot report hits on its

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <map>
 
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Damage.h"
+
 static std::span<const TreasureEffect* const> GetEffects(TreasureTrigger trigger) {
     static const auto effectsByTrigger = [] {
         std::map<TreasureTrigger, std::vector<const TreasureEffect*>> sortedEffects;

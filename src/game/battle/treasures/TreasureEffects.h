@@ -2,6 +2,8 @@
 #include <span>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/fighters/Attribute.h"
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"

@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Loadouts.h"
+#include "game/data/Tables.h"
 #include "game/equipment/Inventory.h"
 #include "game/equipment/ItemComparison.h"
 #include "game/equipment/view/ChooseLoadout.h"

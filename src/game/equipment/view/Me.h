@@ -4,6 +4,8 @@
 #include "game/equipment/view/MeEquip.h"
 #include "game/ui/view/UiKit.h"
 
+class Tables;
+
 // The equipment page of the main scene: the equipped items, and below them the player's other items
 // or gems, five in a row. The page is updated when the account changes.
 class Me : public TableView<std::vector<LookItem>> {

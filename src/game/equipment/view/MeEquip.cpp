@@ -1,6 +1,7 @@
 #include "game/equipment/view/MeEquip.h"
 
 #include "engine/core/Easing.h"
+#include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Data.h"
 #include "game/data/LookScore.h"
@@ -63,8 +64,7 @@ void MeEquip::ExplainEquipmentScore() {
         ShowAlert(app, "装备分为 " + std::to_string(score));
         return;
     }
-    Attribute attribute;
-    attribute.original = GetPlayerAttributes(app.Get<Tables>(), *user);
-    attribute.Refresh({});
-    ShowAlert(app, FormatAttributeList(attribute.final, attribute.final.HPMax)).arg = 1;
+    const Attribute::Values attributes =
+        Attribute::AddBonus(GetPlayerAttributes(app.Get<Tables>(), *user), {});
+    ShowAlert(app, FormatAttributeList(attributes, attributes.HPMax)).arg = 1;
 }

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
+#include "engine/screen/3d/ModelRenderer.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
 // degrees; not 180, so that the figure looks slightly past the camera

@@ -1,4 +1,5 @@
 #include "engine/core/Settings.h"
+#include "engine/screen/3d/Camera.h"
 #include "engine/screen/Vibration.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"

@@ -2,8 +2,10 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/RunningEffect.h"
+#include "engine/screen/3d/Stage.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
+#include "game/battle/fighters/view/PlayerPortrait.h"
 
 static constexpr float halfDistance = 0.95f;
 

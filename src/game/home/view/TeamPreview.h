@@ -1,7 +1,10 @@
 #pragma once
 #include "engine/screen/RenderTarget.h"
 #include "engine/screen/canvas/Rect.h"
-#include "game/battle/fighters/view/PlayerPortrait.h"
+
+class PlayerPortrait;
+class Stage;
+struct StructUser;
 
 // A 3D picture of the players who are about to enter a battle. The companion pops up next to the
 // player, and both wave. Their feet are at the lower edge of this object's rectangle.

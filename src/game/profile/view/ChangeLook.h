@@ -1,7 +1,10 @@
 #pragma once
+#include "engine/screen/3d/Camera.h"
 #include "engine/screen/canvas/ScrollView.h"
-#include "game/battle/fighters/view/PortraitStage.h"
+#include "game/data/StructUser.h"
 #include "game/ui/view/Screen.h"
+
+class PortraitStage;
 
 // The avatar editor for skin, hair and eyes of the signed-in player. The portrait shows each choice
 // at once. Choices are written to `avatar`, which the caller must save.

@@ -1,5 +1,6 @@
 #include "game/welcome/view/WelcomeSteps.h"
 
+#include "engine/screen/3d/Camera.h"
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/data/SensitiveWords.h"

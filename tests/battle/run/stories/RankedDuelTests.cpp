@@ -1,11 +1,18 @@
 #include <doctest/doctest.h>
 
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/battle/run/BattleNetManager.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/battle/setup/BattleData.h"
+#include "game/battle/setup/BattleKind.h"
+#include "game/data/Tables.h"
 #include "simulation/SimBattle.h"
 
 namespace {

@@ -5,9 +5,12 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleScene.h"
 #include "game/battle/run/Door.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/Story1.h"
+#include "game/battle/setup/BattleData.h"
+#include "game/battle/setup/BattleKind.h"
 #include "simulation/SimBattle.h"
 
 namespace {

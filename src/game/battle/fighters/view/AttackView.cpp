@@ -1,10 +1,18 @@
 #include "game/battle/fighters/view/AttackView.h"
 
+#include "engine/anim/Animator.h"
+#include "engine/anim/StateMachine.h"
 #include "engine/screen/3d/Palette.h"
 #include "engine/sound/Audio.h"
+#include "game/battle/fighters/Anim.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Outfit.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/rooms/Level.h"
+#include "game/data/Rows.h"
 #include "game/data/Tables.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;

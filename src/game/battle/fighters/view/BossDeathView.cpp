@@ -2,6 +2,7 @@
 
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
+#include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/BodyEffects.h"

@@ -1,5 +1,6 @@
 #include "game/battle/fighters/view/DamageVignette.h"
 
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 
 static constexpr float fadeSeconds = 0.45f;

@@ -2,8 +2,11 @@
 
 #include <cmath>
 
+#include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/Palette.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/data/ChangeLookData.h"
+#include "game/data/Tables.h"
 
 DressedFigure::DressedFigure(Object& object, Models::ModelCategory group, std::string skeletonName)
     : Component(object),

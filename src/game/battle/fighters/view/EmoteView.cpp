@@ -1,5 +1,8 @@
 #include "game/battle/fighters/view/EmoteView.h"
 
+#include "engine/anim/Animator.h"
+#include "engine/anim/StateMachine.h"
+#include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"

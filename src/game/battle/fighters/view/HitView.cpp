@@ -2,7 +2,10 @@
 
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
+#include "game/battle/fighters/AttackType.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/view/BodyEffects.h"

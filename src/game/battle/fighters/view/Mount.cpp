@@ -3,6 +3,7 @@
 #include "engine/anim/StateMachines.h"
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/Models.h"
+#include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Character.h"
 
 // Position of the rider's hips above the feet. The hips are placed on the saddle.

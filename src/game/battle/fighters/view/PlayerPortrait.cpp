@@ -1,6 +1,9 @@
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/anim/StateMachines.h"
+#include "engine/screen/3d/Models.h"
+#include "game/battle/fighters/view/DressedFigure.h"
 
 static Animator* AddPortraitAnimator(Object& object) {
     const auto* machines = object.app.Find<StateMachines>();

@@ -2,6 +2,7 @@
 
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "game/battle/fighters/view/PlayerPortrait.h"
 
 static PlayerPortrait& AddPlayer(Object& object) {
     object.Add<Stage>();

@@ -1,5 +1,7 @@
 #include "game/battle/fighters/view/RotatablePortrait.h"
 
+#include "game/battle/fighters/view/PlayerPortrait.h"
+#include "game/battle/fighters/view/PortraitStage.h"
 #include "game/ui/view/UiKit.h"
 
 RotatablePortrait::RotatablePortrait(Object& object)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/screen/3d/RunningEffect.h"
+#include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DeathView.h"
 #include "game/battle/fighters/view/DressedFigure.h"

@@ -1,8 +1,11 @@
 #include "game/battle/fighters/view/WeaponCharacter.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/RunningEffect.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/view/WeaponTransform.h"
+#include "game/data/Rows.h"
 
 static constexpr const char* slotBack = "M_WepPos";
 static constexpr const char* slotLeft = "L_WepPos";

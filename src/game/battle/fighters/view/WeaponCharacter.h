@@ -1,9 +1,11 @@
 #pragma once
 #include "engine/core/Loop.h"
-#include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/Models.h"
-#include "game/battle/fighters/AttackType.h"
-#include "game/battle/fighters/Outfit.h"
+
+class ModelRenderer;
+enum class AttackType : std::int32_t;
+enum class WeaponType : std::int32_t;
+struct EquippedItems;
 
 enum class WeaponShowType {  // which weapons of a figure are visible
     ONLYBACK,
@@ -59,7 +61,7 @@ private:
 
     ModelRenderer& figure;
     const bool isPlayer;
-    WeaponType weaponType = WeaponType::SWORD;
+    WeaponType weaponType{};  // a sword until AddWeaponEquip is called
     bool isNothungShown = false;
     std::map<const Object*, Loop::TweenId> scaleTweens;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/data/Rows.h"
+
 static constexpr int crossedSwordsId = 25;  // id of the weapon pair that is crossed on the back
 
 glm::quat QuaternionFromEuler(glm::vec3 degrees) {

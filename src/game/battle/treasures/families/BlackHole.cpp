@@ -1,4 +1,5 @@
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/TreasureEffects.h"

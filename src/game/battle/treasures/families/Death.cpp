@@ -1,3 +1,4 @@
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Costs the owner 5 % of its maximum health, but never kills it.

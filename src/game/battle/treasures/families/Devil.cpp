@@ -1,3 +1,4 @@
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Returns the step of the combo that this attack is, from 1 to 3, or 0 for other attacks.

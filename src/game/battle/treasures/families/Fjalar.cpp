@@ -1,3 +1,4 @@
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Lays an egg after a certain walking distance. It explodes a second later.

@@ -1,3 +1,4 @@
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void HealByDamageDealt(Treasures& treasures, TriggerContext& hit) {

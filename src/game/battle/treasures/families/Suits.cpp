@@ -1,6 +1,7 @@
 #include <map>
 
 #include "engine/net/NetSession.h"
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"

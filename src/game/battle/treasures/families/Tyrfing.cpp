@@ -1,3 +1,4 @@
+#include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 // A sword falls on each fighter who takes a critical hit, and hits everyone around.

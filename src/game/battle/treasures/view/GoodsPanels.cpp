@@ -1,6 +1,7 @@
 #include "game/battle/treasures/view/GoodsPanels.h"
 
 #include "game/account/MessageDisplay.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Goods.h"
 #include "game/battle/fighters/Player.h"

@@ -14,9 +14,11 @@
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Style.h"
+#include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/HannyasView.h"
 #include "game/battle/treasures/view/SummonView.h"
+#include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
 
 static constexpr double growSeconds = 1;  // how long a new pet takes to reach its full size
