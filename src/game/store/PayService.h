@@ -78,7 +78,7 @@ private:
     // cancels them.
     std::optional<PurchaseTaskOwner> purchaseTaskOwner{std::in_place};
     // Owns the task that waits for a payment app. It is replaced when the player pays the next
-    // order.
+    // order. This cancels the task, because the earlier purchase no longer awaits it by then.
     std::optional<PurchaseTaskOwner> paymentTaskOwner;
     // For each payment method, the orders for which the payment app has not reported a result.
     std::map<PaymentChannel, std::vector<std::string>> ordersWithoutPaymentReport;
