@@ -8,6 +8,7 @@
 #include "engine/core/Settings.h"
 #include "engine/core/WallClock.h"
 #include "engine/net/UdpSocket.h"
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/hosting/BattleWorker.h"
 #include "game/match/Launch.h"

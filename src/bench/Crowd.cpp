@@ -6,6 +6,7 @@
 #include "engine/core/Settings.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"

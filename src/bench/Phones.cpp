@@ -18,6 +18,7 @@
 #include "engine/records/Form.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SignInRequests.h"
 

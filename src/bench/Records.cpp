@@ -4,6 +4,7 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/records/Csv.h"
 #include "engine/records/Json.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/StructMe.h"
 #include "game/data/Tables.h"
 

@@ -8,11 +8,15 @@
 #include "game/account/requests/Response.h"
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
+#include "game/data/StructUserRaw.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 #include "game/data/UserData.h"
 
 namespace {

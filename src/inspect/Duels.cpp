@@ -9,6 +9,8 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/stories/MinSecondsToBeat.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "game/data/UserData.h"
 #include "inspect/Balance.h"
 #include "inspect/MakePlayerOfLevel.h"

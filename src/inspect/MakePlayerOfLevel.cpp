@@ -4,6 +4,7 @@
 #include <array>
 #include <random>
 
+#include "game/data/LevelRows.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
 #include "game/data/Tables.h"

@@ -9,6 +9,7 @@
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/TerrainMain.h"
+#include "game/data/RoomRows.h"
 #include "game/data/Tables.h"
 
 namespace {

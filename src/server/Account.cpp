@@ -1,5 +1,6 @@
 
 #include "engine/core/Numbers.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/data/ChangeLookData.h"
 #include "game/data/GameDay.h"
 #include "game/data/Texts.h"

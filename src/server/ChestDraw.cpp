@@ -1,6 +1,8 @@
 #include "server/ChestDraw.h"
 
 #include "game/data/AddClamped.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/PlayerLevel.h"

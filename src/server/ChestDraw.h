@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "game/data/FightAndItemRecords.h"
+#include "game/data/StoreDex.h"
 #include "game/data/Tables.h"
 #include "server/PlayerRecords.h"
 #include "server/RandomSource.h"

@@ -1,5 +1,6 @@
 #include "game/achievements/AchievementRules.h"
 #include "game/data/GemSlots.h"
+#include "game/data/LevelRows.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/store/Prices.h"

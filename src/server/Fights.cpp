@@ -2,6 +2,7 @@
 
 #include "game/battle/run/stories/MinSecondsToBeat.h"
 #include "game/data/LevelGates.h"
+#include "game/data/LevelRows.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 #include "game/ranks/Duels.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/Guild.h"
+#include "game/data/Relationship.h"
 #include "server/Database.h"
 
 // Returns who of the two players has liked the other. If both have, they are friends.

@@ -2,6 +2,7 @@
 
 #include "engine/core/Archive.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/data/AppVersion.h"
 #include "server/AccountDeletion.h"
 #include "server/Documents.h"

@@ -3,6 +3,7 @@
 
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/EnemyRows.h"
 #include "game/data/GameDay.h"
 #include "server/EndpointLists.h"
 #include "server/Fights.h"

@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
+#include "game/data/GuildDetail.h"
 #include "game/data/GuildRules.h"
 #include "server/DailyReset.h"
 

@@ -1,5 +1,7 @@
 // Endpoints for rewards: for levels, for ranked duels, for the money that a player has spent, and
 // those of festivals.
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Progress.h"
 #include "game/data/Suits.h"

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "game/battle/setup/RunReward.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructInfos.h"
 
 class GameServer;
 struct BattleSetup;

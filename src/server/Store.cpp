@@ -1,5 +1,6 @@
 // Endpoints of the store, where players pay with star dust and moon dust.
 #include "game/data/AddClamped.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"

@@ -1,6 +1,7 @@
 #include "server/Users.h"
 
 #include "game/data/Loadouts.h"
+#include "game/data/TreasureRows.h"
 #include "server/Guilds.h"
 
 StructProfile GetPublicProfileOf(const PlayerRecord& player) {

@@ -13,6 +13,8 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/AppVersion.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "tests/account/HeadlessClient.h"
 #include "tests/web/CannedServer.h"

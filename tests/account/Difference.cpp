@@ -1,5 +1,7 @@
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/Data.h"
 #include "game/data/GuildRules.h"
 #include "tests/account/PhonePlayer.h"
 

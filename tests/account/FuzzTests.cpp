@@ -1,4 +1,6 @@
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
+#include "game/data/Data.h"
 #include "tests/Mutate.h"
 #include "tests/account/PhonePlayer.h"
 #include "tests/web/CannedServer.h"

@@ -1,5 +1,7 @@
 #pragma once
 #include "game/account/requests/SignInRequests.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "server/HttpServer.h"
 #include "tests/account/HeadlessClient.h"
 #include "tests/server/World.h"

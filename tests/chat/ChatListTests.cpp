@@ -4,6 +4,8 @@
 #include "engine/core/WallClock.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/data/UserData.h"
 #include "tests/TestFolder.h"
 #include "tests/ui/GamePhone.h"

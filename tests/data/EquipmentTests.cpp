@@ -3,10 +3,15 @@
 #include "engine/core/ResourceFolder.h"
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/data/EnemyRows.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
+#include "game/data/StructItem.h"
+#include "game/data/StructUser.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 
 TEST_CASE("an item's level depends on its number of copies") {
     const struct {

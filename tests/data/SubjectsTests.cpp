@@ -2,8 +2,11 @@
 
 #include <vector>
 
+#include "engine/core/Storage.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
+#include "game/data/StructUser.h"
 #include "tests/TestFolder.h"
 
 TEST_CASE(

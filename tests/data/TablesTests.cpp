@@ -3,7 +3,10 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "engine/core/ResourceFolder.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "tests/TestFolder.h"
 
 namespace fs = std::filesystem;

@@ -2,13 +2,22 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
+#include "game/data/AchievementItem.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
+#include "game/data/GuildDetail.h"
 #include "game/data/GuildWar.h"
+#include "game/data/LevelRows.h"
+#include "game/data/MyAccount.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/Relationship.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
+#include "game/data/StructUserRaw.h"
+#include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "game/data/UserData.h"
 
 TEST_CASE("a player's data from the game server is converted into the client's data structures") {

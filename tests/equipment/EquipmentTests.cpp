@@ -1,8 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/ResourceFolder.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Looks.h"
+#include "game/data/StructItem.h"
+#include "game/data/StructUser.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 #include "game/equipment/Inventory.h"
 #include "game/equipment/ItemComparison.h"
 

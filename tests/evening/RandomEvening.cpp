@@ -3,6 +3,7 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/GameDay.h"
+#include "game/data/StructUser.h"
 #include "game/platform/Sdks.h"
 #include "game/store/PendingOrders.h"
 #include "game/store/Products.h"

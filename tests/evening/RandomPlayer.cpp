@@ -1,6 +1,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/MessageTexts.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/equipment/EquipmentChanges.h"

@@ -1,5 +1,7 @@
 #include "tests/evening/ScriptedEvening.h"
 
+#include "game/data/EquipmentRows.h"
+
 using nlohmann::json;
 
 template <class T>

@@ -1,6 +1,7 @@
 #pragma once
 #include <nlohmann/json.hpp>
 
+#include "game/data/EquipmentRows.h"
 #include "tests/evening/TwoPhones.h"
 
 // A message that is lost during a scripted evening: the n-th request from a phone to a path, or the

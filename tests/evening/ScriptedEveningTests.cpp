@@ -1,5 +1,6 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/guild/GuildChanges.h"

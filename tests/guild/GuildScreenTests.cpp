@@ -8,6 +8,7 @@
 #include "engine/core/WallClock.h"
 #include "engine/sound/Audio.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"

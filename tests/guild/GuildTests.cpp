@@ -3,6 +3,7 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/screen/canvas/Pictures.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"
 #include "tests/account/HeadlessClient.h"

@@ -3,6 +3,7 @@
 #include "engine/encoding/Encoding.h"
 #include "engine/screen/canvas/TextureAtlas.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/data/Data.h"
 #include "game/photos/Cos.h"
 #include "game/photos/RemoteImageLoader.h"
 #include "game/profile/ProfileChanges.h"

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Files.h"
+#include "game/data/Data.h"
 #include "game/platform/AnalyticsFile.h"
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"

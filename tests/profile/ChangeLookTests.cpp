@@ -9,6 +9,8 @@
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/run/view/GraphicsServices.h"
 #include "game/data/Data.h"
+#include "game/data/StructAvatar.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/profile/view/ChangeLook.h"
 #include "tests/ui/GamePhone.h"

@@ -1,6 +1,8 @@
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/profile/Likes.h"
 #include "game/profile/ParsedPlayerId.h"

@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "game/data/SeasonalRank.h"
 #include "game/ranks/Leaderboard.h"
 #include "game/ranks/PvpTreasures.h"
 #include "game/ranks/SeasonalRankEnemies.h"

@@ -2,6 +2,7 @@
 
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/EquipmentRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/account/requests/SocialRequests.h"

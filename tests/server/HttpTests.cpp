@@ -2,6 +2,7 @@
 
 #include "engine/net/UdpSocket.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "tests/server/Pictures.h"

@@ -2,6 +2,7 @@
 
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/store/Products.h"

@@ -1,5 +1,6 @@
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/StoreRequests.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"

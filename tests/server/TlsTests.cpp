@@ -5,6 +5,7 @@
 #include <future>
 
 #include "engine/core/Files.h"
+#include "game/account/requests/InfoRequests.h"
 #include "server/TlsConnections.h"
 #include "tests/server/ServerProcess.h"
 

@@ -6,6 +6,7 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"

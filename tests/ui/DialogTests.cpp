@@ -3,8 +3,10 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "game/achievements/view/ShowAchievement.h"
+#include "game/data/AchievementItem.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/data/Tables.h"
 #include "game/ranks/view/PvpTreasuresList.h"
 #include "game/ui/view/InfoSimpleList.h"
 #include "game/ui/view/ItemLink.h"

@@ -2,7 +2,9 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/WallClock.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
+#include "game/data/Tables.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"

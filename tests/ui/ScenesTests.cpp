@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "game/data/Data.h"
 #include "game/ui/Scenes.h"
 
 TEST_CASE(

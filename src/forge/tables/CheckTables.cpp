@@ -2,6 +2,7 @@
 
 #include "engine/records/Json.h"
 #include "forge/tables/CheckedTable.h"
+#include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 
 double MeasureTextWidth(std::string_view text) {

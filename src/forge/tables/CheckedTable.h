@@ -5,7 +5,12 @@
 #include "engine/core/Files.h"
 #include "engine/records/Csv.h"
 #include "forge/tables/CheckTables.h"
-#include "game/data/Rows.h"
+#include "game/data/AchievementRows.h"
+#include "game/data/EnemyRows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
+#include "game/data/RoomRows.h"
+#include "game/data/TreasureRows.h"
 
 // Reads a table in order to check it. Adds all mistakes to `faults`.
 template <class Row>

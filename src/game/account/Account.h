@@ -2,7 +2,9 @@
 #include <list>
 
 #include "game/account/AccountState.h"
+#include "game/account/Api.h"
 #include "game/account/Reloader.h"
+#include "game/data/MyAccount.h"
 
 // The signed-in player's account. The client and the game server each have a copy of it, and change
 // both copies with the same function, `ApplyChange`. If the client cannot compute a change itself,

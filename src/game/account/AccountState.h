@@ -1,7 +1,10 @@
 #pragma once
-#include "game/data/SeasonalRank.h"
-#include "game/data/StructMe.h"
-#include "game/data/Tables.h"
+#include <cstdint>
+
+struct GuildStats;
+struct SeasonalRankStatus;
+struct StructMe;
+class Tables;
 
 // A player's account, which mutations change (see Account.h). For each mutation there is a function
 // `ApplyChange`, for example in StoreChanges.h. It makes the change that follows from the request

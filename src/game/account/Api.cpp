@@ -10,6 +10,9 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/data/UserData.h"
+#include "game/data/Tables.h"
+#include "game/data/Data.h"
+#include "game/account/requests/InfoRequests.h"
 
 Api::Api(App& app, std::string host)
     : host(std::move(host)),

@@ -18,9 +18,8 @@
 #include "engine/web/Web.h"
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/Response.h"
-#include "game/data/Data.h"
-#include "game/data/ItemScheme.h"
 
+class Data;
 struct FriendData;
 struct FriendsListData;
 struct InviteAcceptModel;
@@ -29,6 +28,7 @@ struct LoginData;
 struct pantheonsData;
 struct ResultStateReq;
 struct SeasonalRankResultRsp;
+struct StructUser;
 
 enum class RequestStatus {
     Ok,
@@ -59,6 +59,7 @@ struct [[nodiscard]] Response {
 using RefusalTexts = std::map<std::string, std::string>;  // texts for players, by the refusal's key
 inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会儿……";
 
+enum class ItemSchemeType;
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
 // What the popup with friends shows: a list of players, the ways to invite somebody, or both.

@@ -1,6 +1,8 @@
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 
 static constexpr auto noLeaderboardText = "获取排行榜遇到了一些问题……";
 

@@ -1,5 +1,13 @@
 #include "game/account/Reloader.h"
 
+#include "game/account/Api.h"
+#include "game/data/Data.h"
+
+Reloader::Reloader(App& app, std::function<Task<RequestStatus>()> fetchData)
+    : app(app), data(app.Get<Data>()), fetchData(std::move(fetchData)) {}
+
+bool Reloader::IsIdle() const { return state == State::UpToDate || !data.IsSignedIn(player); }
+
 void Reloader::Request() {
     const bool isUnderWay = !IsIdle();
     state = State::ReloadRequested;

@@ -1,7 +1,11 @@
 #pragma once
 #include <functional>
 
-#include "game/account/Api.h"
+#include "engine/core/App.h"
+
+class Data;
+enum class RequestStatus;
+struct StructUser;
 
 // Loads data from the game server when it is requested. Retries after failures, but not after a
 // refusal.
@@ -15,11 +19,10 @@ public:
     };
     // `fetchData` makes one attempt to load the data. It is called again until it returns Ok or
     // Refused.
-    Reloader(App& app, std::function<Task<RequestStatus>()> fetchData)
-        : app(app), data(app.Get<Data>()), fetchData(std::move(fetchData)) {}
+    Reloader(App& app, std::function<Task<RequestStatus>()> fetchData);
 
     void Request();  // marks the data as outdated, so that it is loaded again
-    bool IsIdle() const { return state == State::UpToDate || !data.IsSignedIn(player); }
+    bool IsIdle() const;
     bool IsLoading() const { return !IsIdle() && state != State::WaitingToRetry; }
 
 private:

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "game/data/LevelRows.h"
+#include "game/data/StructItem.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 
 static bool HasMedalsForLevel(const Tables& tables, int level, int medal) {
     const MedalData* row = tables.GetMedalByLevel(level).second;

@@ -1,6 +1,8 @@
 #pragma once
-#include "game/data/StructUserRaw.h"
-#include "game/data/Tables.h"
+#include <vector>
+
+struct StructItem;
+class Tables;
 
 // Returns whether a player has earned this achievement through their level or equipment. It returns
 // false for achievements that are given to players: those of festivals and seasons, and the

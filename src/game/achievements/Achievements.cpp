@@ -3,7 +3,13 @@
 #include <algorithm>
 
 #include "game/achievements/AchievementRules.h"
+#include "game/data/AchievementItem.h"
+#include "game/data/AchievementRows.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/data/UserData.h"
 
 // ListAllAchievements lists these achievements for every player, and all others only for players

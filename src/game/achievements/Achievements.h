@@ -3,8 +3,10 @@
 #include <set>
 
 #include "engine/core/App.h"
-#include "game/data/Data.h"
-#include "game/data/Tables.h"
+
+struct AchievementItem;
+class Data;
+class Tables;
 
 // The two lists on the screen of achievements. ListAllAchievements also contains those that the
 // player can still earn. Achievements of festivals and seasons, and the exclusive one, are only

@@ -5,7 +5,10 @@
 #include "engine/records/Json.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 
 static auto Find(std::vector<Conversation>& list, std::string_view id) {
     return std::ranges::find(list, id, &Conversation::conversationID);

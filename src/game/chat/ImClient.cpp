@@ -8,7 +8,10 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 
 static constexpr double retryDelay = 3;  // seconds to wait after a failure
 
@@ -19,6 +22,8 @@ ImClient::ImClient(App& app)
         *this, [this](const auto& changes) { RemoveMessagesOfDeletedConversations(changes); });
     app.loop.Run(*this, StartChatOnSignIn());
 }
+
+std::int32_t ImClient::PlayerId() const { return data.me ? data.me->userId : 0; }
 
 // Runs one session per player, so that responses for one player never reach the next. Banned
 // players have no chat.

@@ -56,7 +56,7 @@ public:
     Task<Response<Conversation>> DeleteConversation(std::string conversationId);
 
 private:
-    std::int32_t PlayerId() const { return data.me ? data.me->userId : 0; }
+    std::int32_t PlayerId() const;
     Task<> StartChatOnSignIn();
     Task<> RunChatSession();
     Task<bool> SignInToChatOnce(RequestId requestId);

@@ -3,8 +3,10 @@
 #include <charconv>
 
 #include "engine/core/Rounding.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/NumberTexts.h"
 #include "game/data/RichText.h"
+#include "game/data/Tables.h"
 
 void AttrsWrapper::Scale(float factor) {
     for (AttributePair& pair : attributePairs) {

@@ -2,7 +2,7 @@
 #include <array>
 #include <string>
 
-#include "game/data/Tables.h"
+class Tables;
 
 // Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
 // Ids from `firstAbilityKey` on are abilities, which a player either has or does not have.

@@ -2,6 +2,7 @@
 
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
+#include "game/data/GuildDetail.h"
 
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now) {
     return now >= TimeStampToEndOfDay(lastTimeReceived);

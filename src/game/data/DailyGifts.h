@@ -1,5 +1,7 @@
 #pragma once
-#include "game/data/StructUser.h"
+#include <cstdint>
+
+struct GuildDetail;
 
 // Everybody can claim one gift on each game day, and a second one with a season card. Members of a
 // guild can also claim a gift of the guild, and a second one while it has a monthly card.

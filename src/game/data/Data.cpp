@@ -1,6 +1,10 @@
 #include "game/data/Data.h"
 
-#include "game/data/StructMe.h"
+#include "engine/core/ShippingBuild.h"
+#include "game/data/MyAccount.h"
 
-Data::Data() : accountStorage(std::make_unique<Property<MyAccount>>()), account(*accountStorage) {}
+Data::Data()
+    : isProduction(IsShippingBuild()),
+      accountStorage(std::make_unique<Property<MyAccount>>()),
+      account(*accountStorage) {}
 Data::~Data() = default;

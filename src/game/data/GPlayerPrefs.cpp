@@ -1,5 +1,9 @@
 #include "game/data/GPlayerPrefs.h"
 
+#include "engine/core/Storage.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
+
 // A screen may read a value while the player is being signed out. The key then has the user id 0,
 // which belongs to nobody.
 std::string GPlayerPrefs::GetStorageKey(std::string_view name) const {

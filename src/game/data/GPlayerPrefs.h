@@ -1,6 +1,9 @@
 #pragma once
-#include "engine/core/Storage.h"
-#include "game/data/Data.h"
+#include <string>
+#include <string_view>
+
+class Data;
+class Storage;
 
 // Values that this phone stores for its players. Most exist once for each player, and code accesses
 // those of the player who is signed in. Sorting, music and sounds are the same for all players.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/data/Loadouts.h"
+#include "game/data/StructItem.h"
 
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int loadout, int unusedGems) {
     auto gem = std::ranges::find(gems, gemId, &GemItem::gemId);

@@ -1,5 +1,8 @@
 #pragma once
-#include "game/data/StructUserRaw.h"
+#include <cstdint>
+#include <vector>
+
+struct GemItem;
 
 // Functions with which client and game server put gems into an item and remove them. An item has
 // gem slots, which contain the ids of its gems; 0 is an empty slot. Numbers of gems are stored in

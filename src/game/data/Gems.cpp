@@ -4,6 +4,9 @@
 
 #include "game/data/Loadouts.h"
 #include "game/data/RichText.h"
+#include "game/data/StructItem.h"
+#include "game/data/Tables.h"
+#include "game/data/EquipmentRows.h"
 
 std::string GemCntNice(int count) {
     if (count < 100) return "";

@@ -1,7 +1,9 @@
 #pragma once
 #include "game/data/Attributes.h"
-#include "game/data/StructUser.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/ItemType.h"
+
+struct GemItem;
+struct LookItem;
 
 // Gems are counted in hundredths: 100 means one gem.
 

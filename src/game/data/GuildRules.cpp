@@ -1,5 +1,8 @@
 #include "game/data/GuildRules.h"
 
+#include "game/data/StructUser.h"
+#include "game/data/GuildDetail.h"
+
 int GetClaimableMoonDust(const GuildStats& member) {
     constexpr int moonForFullProgress = 10;
     return member.rewardProgress / fullGuildProgress * moonForFullProgress;

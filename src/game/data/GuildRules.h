@@ -1,5 +1,9 @@
 #pragma once
-#include "game/data/StructUser.h"
+#include <cstdint>
+
+struct Guild;
+struct GuildStats;
+struct StructUser;
 
 constexpr int maxGuildMembers = 10, guildPriceMoon = 200;
 constexpr int fullGuildProgress = 100;  // reward progress at which a member can claim moon dust

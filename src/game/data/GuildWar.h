@@ -2,7 +2,9 @@
 // The guild war: a season in which each guild meets another one every day. Its members attack
 // bosses that have the equipment of the other guild's defenders. The server calls the two guilds A
 // and B. Times are Unix seconds.
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructItem.h"
+#include "game/data/StructProfile.h"
+#include "game/data/TreasureItem.h"
 
 // Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.
 constexpr int guildsPerRankGroup = 50;

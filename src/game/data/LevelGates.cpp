@@ -1,5 +1,8 @@
 #include "game/data/LevelGates.h"
 
+#include "game/data/Tables.h"
+#include "game/data/LevelRows.h"
+
 #include <limits>
 
 static int GetMedalsRequiredForLevel(const Tables& tables, int level) {

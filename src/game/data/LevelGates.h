@@ -1,5 +1,6 @@
 #pragma once
-#include "game/data/Tables.h"
+
+class Tables;
 
 // Guilds are unlocked at player level 5, fights against other players at level 6. The level depends
 // on the player's number of medals. If the table of levels does not contain level 5 or 6, the

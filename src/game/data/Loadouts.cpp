@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/data/Looks.h"
+#include "game/data/StructItem.h"
 
 int NormalizeItemScheme(int scheme) {
     return scheme >= ItemSchemeMin && scheme <= ItemSchemeMax ? scheme : ItemSchemeMin;

@@ -1,7 +1,9 @@
 #pragma once
-#include "game/data/StructUser.h"
-#include "game/data/StructUserRaw.h"
-#include "game/data/Tables.h"
+#include "game/data/LookItem.h"
+
+struct GemItem;
+struct StructItem;
+class Tables;
 
 // A player has four loadouts, numbered from 1 to 4 and shown as A to D. In each loadout, an item
 // has a position and gems of its own, and each loadout has its own unused gems. All functions treat

@@ -1,6 +1,9 @@
 #include "game/data/LookScore.h"
 
+#include "game/data/EquipmentRows.h"
+#include "game/data/Looks.h"
 #include "game/data/Quality.h"
+#include "game/data/Tables.h"
 
 int GetScore(const GemMeta& gem) {
     return gem.quality == Quality::Legendary ? 20 : gem.quality == Quality::Epic ? 10 : 0;

@@ -1,5 +1,8 @@
 #pragma once
-#include "game/data/Looks.h"
+#include "game/data/LookItem.h"
+
+struct GemMeta;
+class Tables;
 
 // The equipment score: one number for the strength of gems and items. Players see it, and are
 // ranked by it.

@@ -2,7 +2,9 @@
 #include <span>
 
 #include "game/data/Attributes.h"
-#include "game/data/StructUser.h"
+
+struct LookItem;
+struct LookScoreMeta;
 
 // An item reaches higher levels when the player gets more copies of it. Its attributes depend on
 // its level, on its gems and, for epic and legendary items, on the player's level.

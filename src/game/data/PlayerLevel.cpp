@@ -1,5 +1,8 @@
 #include "game/data/PlayerLevel.h"
 
+#include "game/data/Tables.h"
+#include "game/data/LevelRows.h"
+
 #include <algorithm>
 
 PlayerLevel GetLevel(const std::vector<MedalData>& medals, int medal) {

@@ -1,5 +1,8 @@
 #pragma once
-#include "game/data/Tables.h"
+#include <vector>
+
+struct MedalData;
+class Tables;
 
 // A player's level. It is never stored, but calculated from the number of medals.
 struct PlayerLevel {

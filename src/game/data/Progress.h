@@ -1,11 +1,11 @@
 #pragma once
-#include "game/data/Data.h"
-#include "game/data/Tables.h"
+#include <cstdint>
 
 class App;
 struct StructDream;
 struct StructMe;
 struct StructSevenDays;
+class Tables;
 
 int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody is signed in
 

@@ -1,7 +1,7 @@
 #pragma once
 // Data about the ranked season, in which players fight duels against bosses that have other
 // players' equipment. Times are Unix seconds.
-#include "game/data/StructUserRaw.h"
+#include "engine/records/Record.h"
 
 struct SeasonalRankTime {
     std::int32_t season = 0;
@@ -58,28 +58,6 @@ struct SeasonalRankEnemy {  // an opponent whom the player can choose for a rank
     std::int32_t scoreWin = 0;   // change of the player's score after a win
     std::int32_t scoreLose = 0;  // change of the player's score after a defeat
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
-};
-
-struct SeasonalRankEnemyRsp {
-    std::vector<SeasonalRankEnemy> infoEnemies;
-    RECORD(SeasonalRankEnemyRsp, infoEnemies)
-};
-
-// The response when a ranked duel starts. The player fights a boss that wears the opponent's
-// equipment.
-struct SeasonalRankBossRsp {
-    std::string token;                  // the client sends it back with the result of the duel
-    std::int32_t star = 0;              // what the player has left after paying for the duel
-    std::int32_t score = 0;             // of the player, in this season
-    std::optional<StructUserRaw> boss;  // the opponent
-    RECORD(SeasonalRankBossRsp, token, star, score, boss)
-};
-
-struct SeasonalRankResultRsp {
-    bool hasWin = false;
-    std::int32_t medal = 0;  // all medals that the player has now
-    std::int32_t score = 0;  // change of the player's score
-    RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
 // How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and

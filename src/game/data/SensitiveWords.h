@@ -3,6 +3,13 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/records/Record.h"
+
+struct SensiData {  // a row of the table Sensi: a word that players must not use
+    std::string words;
+    RECORD(SensiData, words)
+};
+
 // Finds forbidden words in texts that players write for others.
 class SensitiveWords {
 public:

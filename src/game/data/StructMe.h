@@ -1,9 +1,12 @@
 #pragma once
 // The signed-in player's own account. Times are Unix seconds.
+#include "game/data/Guild.h"
 #include "game/data/ItemScheme.h"
 #include "game/data/Promotion.h"
-#include "game/data/SeasonalRank.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructAchievement.h"
+#include "game/data/StructItem.h"
+#include "game/data/StructProfile.h"
+#include "game/data/TreasureItem.h"
 
 struct StructSevenDays {           // the seven gifts for new players, who get at most one a day
     bool ongoing = false;          // false once there are no more gifts
@@ -115,12 +118,4 @@ struct StructMe {
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,
            honor)
     bool operator==(const StructMe&) const = default;
-};
-
-// The client's copy of the account, together with data about the ranked season and the guild.
-struct MyAccount : StructMe {
-    SeasonalRankStatus season;  // all 0 until the ranked season was loaded
-    // The player's guild. Missing until it was loaded; the guild's id is 0 if the player has none.
-    std::optional<GuildDetail> myGuild;
-    bool operator==(const MyAccount&) const = default;
 };

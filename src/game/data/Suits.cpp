@@ -7,6 +7,8 @@
 #include "game/data/Quality.h"
 #include "game/data/RichText.h"
 #include "game/data/Terms.h"
+#include "game/data/Tables.h"
+#include "game/data/EquipmentRows.h"
 
 static constexpr Suit legendSuits[] = {
     // Title, suitId, equipId and achievementId, then the ids of the suit's items for these types:

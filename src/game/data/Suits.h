@@ -3,7 +3,7 @@
 #include <span>
 
 #include "game/data/Attributes.h"
-#include "game/data/StructUser.h"
+#include "game/data/LookItem.h"
 #include "game/data/SuitInfo.h"
 
 // Items of equipment that belong together. A legendary suit gives the player a skill as long as all

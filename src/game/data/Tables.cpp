@@ -9,6 +9,13 @@
 #include "engine/records/Csv.h"
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
+#include "game/data/RoomRows.h"
+#include "game/data/TreasureRows.h"
+#include "game/data/AchievementRows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/SensitiveWords.h"
+#include "game/data/LevelRows.h"
+#include "game/data/EnemyRows.h"
 
 namespace {
 
@@ -44,6 +51,14 @@ public:
 
 private:
     std::unordered_map<int, const Row*> rowsByKey;
+};
+
+// How many rows a table must have at least. With these numbers, which are in a table of their own
+// called Rows, the game detects incomplete tables.
+struct TableSize {
+    std::string table;
+    std::int32_t rows = 0;
+    RECORD(TableSize, table, rows)
 };
 
 class TableReader {

@@ -2,7 +2,24 @@
 #include <filesystem>
 #include <memory>
 
-#include "game/data/Rows.h"
+#include "engine/records/Record.h"
+#include "game/data/ItemType.h"
+
+struct AchievementMeta;
+struct BuffData;
+struct EquipData;
+struct EquipSuitMeta;
+struct GemMeta;
+struct GrowthData;
+struct LevelRewardMeta;
+struct LookMeta;
+struct LookScoreMeta;
+struct MedalData;
+struct MonsterData;
+struct SeasonalRankRewardMeta;
+struct StoryData;
+struct TerrainData;
+struct TreasureMeta;
 
 struct CityData {
     std::string n;  // name

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/data/Rows.h"
+#include "game/data/TreasureRows.h"
 
 namespace {
 

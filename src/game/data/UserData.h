@@ -1,13 +1,15 @@
 #pragma once
 #include <memory>
 
-#include "game/data/StructUser.h"
-#include "game/data/StructUserRaw.h"
-#include "game/data/Tables.h"
-
+struct AchievementItem;
+struct AchievementMeta;
 class Data;
 struct ItemRaw;
+struct LookItem;
 struct StructMe;
+struct StructUser;
+struct StructUserRaw;
+class Tables;
 
 // Converts a player from the form that the game server sends. `scheme` is the loadout whose items
 // are equipped.

@@ -1,6 +1,9 @@
 #include "game/equipment/EquipmentActions.h"
 
+#include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/Loadouts.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/match/MatchmakingService.h"
 

@@ -1,5 +1,7 @@
 #pragma once
-#include "game/account/Account.h"
+#include "game/account/Api.h"
+#include "game/data/ItemScheme.h"
+#include "game/data/ItemType.h"
 
 // Actions of the signed-in player on their equipment and gems. They change the loadout that is in
 // use. While the player searches for a battle, nothing can be changed: the actions then only show

@@ -1,8 +1,13 @@
 #include "game/equipment/EquipmentChanges.h"
 
+#include "game/data/EquipmentRows.h"
 #include "game/data/GemSlots.h"
+#include "game/data/ItemScheme.h"
 #include "game/data/Loadouts.h"
 #include "game/data/LookScore.h"
+#include "game/data/StructMe.h"
+#include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "game/store/Prices.h"
 
 void ApplyChange(const AccountState& account, const EquipRequest& request, NoData) {

@@ -2,6 +2,7 @@
 #include "game/account/AccountState.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/ItemScheme.h"
 
 // Apply changes of equipment, gems and achievements to an account. The game server and the phone
 // call the same functions.

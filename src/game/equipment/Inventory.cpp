@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <tuple>
 
+#include "game/data/EquipmentRows.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
+#include "game/data/StructItem.h"
+#include "game/data/Tables.h"
 
 std::vector<LookItem> SortItems(const Tables& tables, std::vector<LookItem> items,
                                 ItemOrder order) {

@@ -1,7 +1,9 @@
 #pragma once
-#include "game/data/StructUser.h"
-#include "game/data/StructUserRaw.h"
-#include "game/data/Tables.h"
+#include <vector>
+
+struct GemItem;
+struct LookItem;
+class Tables;
 
 // Return the player's items and gems in the order in which screens show them.
 

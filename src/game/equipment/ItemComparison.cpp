@@ -6,6 +6,7 @@
 #include "game/data/LookScore.h"
 #include "game/data/Looks.h"
 #include "game/data/RichText.h"
+#include "game/data/StructUser.h"
 #include "game/data/Suits.h"
 
 static std::string FormatChange(float difference, const std::string& amount) {

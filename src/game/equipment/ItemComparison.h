@@ -1,6 +1,8 @@
 #pragma once
-#include "game/data/StructUser.h"
-#include "game/data/Tables.h"
+#include "game/data/LookItem.h"
+
+struct StructUser;
+class Tables;
 
 // Compares an item with the equipped item of the same type. The three texts have the same number of
 // lines: first the score, then the attributes, and at the end the effect of an active suit to which

@@ -1,6 +1,8 @@
+#include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"

@@ -1,7 +1,7 @@
 #pragma once
+#include "game/account/Api.h"
 #include "game/account/Reloader.h"
 #include "game/account/requests/GuildRequests.h"
-#include "game/data/Guild.h"
 
 // Knows the signed-in player's guild, counts what is new there, and sends guild requests. If a
 // change fails, the player is told why. A service of the app.

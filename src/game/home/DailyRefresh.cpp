@@ -2,6 +2,7 @@
 
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/ranks/SeasonalRankService.h"
 

@@ -2,7 +2,11 @@
 
 #include <charconv>
 
+#include "game/data/LevelRows.h"
+#include "game/data/LookItem.h"
 #include "game/data/Looks.h"
+#include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 
 // from this level on, players can fight ranked duels, and bosses can copy them
 static constexpr int duelsUnlockLevel = 6;

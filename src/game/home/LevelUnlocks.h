@@ -1,8 +1,11 @@
 #pragma once
+#include <optional>
 #include <string>
+#include <string_view>
 
-#include "game/data/StructUser.h"
-#include "game/data/Tables.h"
+struct LookItem;
+struct MedalData;
+class Tables;
 
 struct UnlockExplanation {
     std::string title, content;

@@ -1,11 +1,15 @@
 #include "game/home/LookScoreService.h"
 
+#include "engine/core/Storage.h"
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/data/AppVersion.h"
+#include "game/data/Data.h"
 #include "game/data/Loadouts.h"
 #include "game/data/LookScore.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/equipment/EquipmentChanges.h"
 
 LookScoreService::LookScoreService(Object& object)

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 #include "game/data/GPlayerPrefs.h"
-#include "game/data/Tables.h"
+
+class Tables;
 
 // Computes the equipment score of the signed-in player, and sends the scores of all four loadouts
 // to the game server when one of them has changed. A service of the main scene.

@@ -1,8 +1,11 @@
 #include "game/home/Offers.h"
 
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 
 static constexpr const char* newPlayerPackKey = "CommercializeLimitTime";
 static constexpr const char* dailyPackKey = "CommercializeLimitTimeOldPlayer";

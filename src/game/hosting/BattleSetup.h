@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/Response.h"
 #include "game/battle/setup/RunReward.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructInfos.h"
 
 // Messages between the game server and the processes that run its battles.
 

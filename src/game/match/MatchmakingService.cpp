@@ -4,7 +4,10 @@
 #include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/data/AppVersion.h"
+#include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/match/Launch.h"
 #include "game/ui/GetNumbers.h"
 

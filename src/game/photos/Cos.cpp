@@ -4,6 +4,7 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
+#include "game/account/Api.h"
 #include "game/account/requests/AccountRequests.h"
 
 static constexpr double uploadTimeout = 60;

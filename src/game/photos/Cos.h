@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/Api.h"
+#include "engine/core/App.h"
 
 enum class ImageType { l1024Square, s256Square };  // maximum length of the image's sides in pixels
 

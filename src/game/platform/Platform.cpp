@@ -6,6 +6,7 @@
 #include "engine/core/Numbers.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/Data.h"
 #include "game/ui/Scenes.h"
 
 void Platform::SendMessageToHost(const PlatformMessage& message) const {

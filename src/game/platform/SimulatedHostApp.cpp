@@ -9,6 +9,8 @@
 #include "game/account/Api.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/data/UserData.h"
 
 static constexpr double secondsInOtherApp = 0.3;

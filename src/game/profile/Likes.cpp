@@ -4,7 +4,10 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
+#include "game/data/StructUserRaw.h"
 
 using enum RelationshipType;
 

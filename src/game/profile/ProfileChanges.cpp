@@ -3,6 +3,8 @@
 #include "engine/core/Numbers.h"
 #include "engine/core/Unicode.h"
 #include "game/data/AddClamped.h"
+#include "game/data/StructMe.h"
+#include "game/data/StructProfile.h"
 
 void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData) {
     StructProfile& profile = account.me.profile;

@@ -2,6 +2,7 @@
 #include "game/account/AccountState.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "game/data/StructProfile.h"
 
 // Each function changes the account after its request was accepted.
 

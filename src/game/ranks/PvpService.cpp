@@ -2,6 +2,7 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/Data.h"
 
 void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, FetchUnreadCount()); }
 

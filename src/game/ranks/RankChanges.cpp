@@ -1,5 +1,6 @@
 #include "game/ranks/RankChanges.h"
 
+#include "game/data/StructMe.h"
 #include "game/ranks/Duels.h"
 
 void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest&,

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 #include "game/account/Api.h"
+#include "game/account/requests/RankedRequests.h"
 #include "game/data/SeasonalRank.h"
 
 // The result of a ranked duel. It is stored in this form until the game server has received it.

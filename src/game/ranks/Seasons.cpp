@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/data/GameDay.h"
+#include "game/data/SeasonalRank.h"
 
 std::string FormatSeason(int number, int daysLeft, std::int64_t now) {
     static constexpr const char* numerals[] = {"一", "二", "三", "四", "五",

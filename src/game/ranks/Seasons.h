@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "game/data/SeasonalRank.h"
+struct SeasonalRankStatus;
 
 // Returns the name of a season and how long it lasts, such as "2026 第三赛季 12 天后结束".
 // `daysLeft` includes the last day.

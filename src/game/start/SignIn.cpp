@@ -3,6 +3,7 @@
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
+#include "game/data/Data.h"
 #include "game/platform/Sdks.h"
 #include "game/ui/Scenes.h"
 

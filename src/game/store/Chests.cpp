@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "game/data/EquipmentRows.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
+#include "game/data/Tables.h"
 #include "game/store/Prices.h"
 
 int GetEpicItemPercent(int playerLevel) {

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/account/Account.h"
-#include "game/data/StructUser.h"
+#include "engine/core/App.h"
+#include "game/data/LookItem.h"
 
 enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, PACK, GUILD_DAILY };
 

@@ -1,5 +1,7 @@
 #include "game/store/SevenDays.h"
 
+#include "game/data/StructMe.h"
+
 static GiftState GetGiftState(int day, const StructSevenDays& gifts) {
     if (!gifts.ongoing) return GiftState::Locked;
     const bool isReady = gifts.battleCount >= winsForGift, isClaimed = isReady && gifts.hasReceived;

@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "game/data/StructMe.h"
+struct StructSevenDays;
 
 // The seven gifts for new players. Each gift needs `winsForGift` wins. After it was claimed, the
 // next one is available on the following day.

@@ -5,6 +5,8 @@
 #include "engine/core/App.h"
 #include "engine/records/Json.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/ItemType.h"
+#include "game/data/LookItem.h"
 
 namespace {
 

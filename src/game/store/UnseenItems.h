@@ -1,7 +1,9 @@
 #pragma once
-#include "game/data/StructUser.h"
+#include <cstddef>
+#include <vector>
 
 class App;
+struct LookItem;
 
 // Items that came out of chests, but that the player has not seen completely, for example because
 // of a battle or a lost connection. They are saved in the phone's storage, so that they survive a

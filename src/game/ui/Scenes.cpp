@@ -1,5 +1,7 @@
 #include "game/ui/Scenes.h"
 
+#include "game/data/Data.h"
+
 Scenes::Scenes(App& app) : app(app), sceneRoot(app.root.AddChild("scenes")) {
     app.frameEnded.Listen(*this, [this] { BuildPendingScene(); });
 }

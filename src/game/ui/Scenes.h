@@ -4,7 +4,8 @@
 #include <string>
 
 #include "engine/core/App.h"
-#include "game/data/Data.h"
+
+enum class LoadType;
 
 // Switches between the scenes of the game. One scene is active at a time: an object with the
 // scene's name that owns everything in it. A new scene is built in the frame in which the old one

@@ -14,6 +14,8 @@
 #include "game/battle/setup/Config.h"
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "simulation/SimBattle.h"
 
 namespace {

@@ -1,7 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "game/battle/fighters/Outfit.h"
-#include "game/data/Rows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/StructAvatar.h"
 #include "game/data/StructUser.h"
 
 static std::string DescribeOutfit(const std::optional<Outfit>& outfit) {

@@ -3,8 +3,11 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Rounding.h"
 #include "game/battle/fighters/PlayerAttributes.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
 #include "game/data/Looks.h"
 #include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 
 namespace {
 

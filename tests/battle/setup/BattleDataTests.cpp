@@ -9,6 +9,8 @@
 #include "game/battle/setup/Config.h"
 #include "game/battle/setup/MatchData.h"
 #include "game/data/Data.h"
+#include "game/data/LevelRows.h"
+#include "game/data/RoomRows.h"
 #include "game/data/StructUser.h"
 #include "tests/TestFolder.h"
 

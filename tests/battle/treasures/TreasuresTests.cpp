@@ -9,8 +9,8 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/TreasureEffects.h"
-#include "game/data/Rows.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "simulation/SimBattle.h"
 
 using Ids = std::vector<std::int32_t>;

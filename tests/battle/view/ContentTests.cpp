@@ -9,6 +9,8 @@
 #include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/treasures/TreasureEffects.h"
+#include "game/data/EnemyRows.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Tables.h"
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"

@@ -9,6 +9,7 @@
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/PortraitStage.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
+#include "game/data/LookItem.h"
 #include "game/data/StructUser.h"
 #include "game/home/view/HomeIsle.h"
 #include "tests/battle/view/OffscreenClient.h"

@@ -4,6 +4,7 @@
 #include "engine/screen/3d/Effect.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/view/RoomView.h"
+#include "game/data/RoomRows.h"
 #include "tests/battle/view/OffscreenClient.h"
 
 TEST_CASE("every room can be drawn without missing models") {

@@ -1,6 +1,7 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/FightAndItemRecords.h"
+#include "game/data/GuildDetail.h"
+#include "game/data/StoreDex.h"
 
 struct GuildResponse {
     Guild guild;

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/records/Enum.h"
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructItem.h"
+#include "game/data/StructProfile.h"
 
 // Requests for teams of two friends. Player 1 (P1) is the one who has created the invitation, and
 // `idInvite` is its id.

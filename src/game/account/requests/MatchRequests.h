@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/StructUserRaw.h"
+#include "game/data/StructInfos.h"
 
 // Requests to the matchmaker, which finds a companion and opens a battle for both players.
 

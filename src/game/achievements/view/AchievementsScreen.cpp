@@ -4,6 +4,8 @@
 #include "game/account/Account.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/ShowAchievement.h"
+#include "game/data/AchievementItem.h"
+#include "game/data/Tables.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"

@@ -1,5 +1,6 @@
 #include "game/achievements/view/ShowAchievement.h"
 
+#include "game/data/AchievementItem.h"
 #include "game/data/GameDay.h"
 #include "game/data/StructUser.h"
 #include "game/ui/view/Alert.h"

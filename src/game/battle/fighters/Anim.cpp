@@ -5,7 +5,7 @@
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
-#include "game/data/Rows.h"
+#include "game/data/ItemType.h"
 #include "game/data/TreasureIds.h"
 
 Anim::Anim(Object& object, Character& character)

@@ -16,7 +16,9 @@
 #include "game/battle/fighters/Snowballer.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/data/ItemType.h"
 #include "game/data/Looks.h"
+#include "game/data/StructUser.h"
 #include "game/data/TreasureIds.h"
 
 // Network delay that is tolerated when the server limits how often a player attacks.

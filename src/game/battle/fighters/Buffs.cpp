@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Treasures.h"
+#include "game/data/EnemyRows.h"
 #include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
 

@@ -17,6 +17,7 @@
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/fighters/UnreportedHits.h"
+#include "game/data/EnemyRows.h"
 #include "game/data/Tables.h"
 
 // Seconds between the end of a dead enemy's effects and its removal: clients may receive the death

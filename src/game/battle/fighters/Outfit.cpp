@@ -1,7 +1,10 @@
 #include "game/battle/fighters/Outfit.h"
 
 #include "game/data/ChangeLookData.h"
-#include "game/data/Rows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/ItemType.h"
+#include "game/data/LookItem.h"
+#include "game/data/StructAvatar.h"
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 

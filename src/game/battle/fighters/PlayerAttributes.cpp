@@ -3,10 +3,15 @@
 #include <algorithm>
 
 #include "engine/core/Rounding.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/ItemType.h"
+#include "game/data/LookItem.h"
 #include "game/data/Looks.h"
 #include "game/data/NumberTexts.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 
 WeaponType GetWeaponType(const Tables& tables, const StructUser& user) {
     const std::optional<LookItem>& weapon = user.equipLook[static_cast<int>(ItemType::WEAPON)];

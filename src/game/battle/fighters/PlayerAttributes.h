@@ -1,6 +1,7 @@
 #pragma once
 #include "game/battle/fighters/Attribute.h"
 #include "game/data/Attributes.h"
+#include "game/data/ItemType.h"
 
 struct StructUser;
 

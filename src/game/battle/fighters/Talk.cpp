@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/StructUser.h"
 #include "game/data/Texts.h"
 
 // Minimum seconds between messages on average; short bursts are allowed.

@@ -6,6 +6,8 @@
 #include "game/battle/rooms/PassGrid.h"
 #include "game/data/Tables.h"
 
+enum class TerrainType;
+
 // Decides which models are placed where in a room. All peers get the same result, because random
 // choices depend only on the seed and the cell.
 

@@ -5,6 +5,7 @@
 #include "game/chat/AccountNotices.h"
 #include "game/chat/HostChatBridge.h"
 #include "game/chat/ImClient.h"
+#include "game/data/Data.h"
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"
 #include "game/store/PayService.h"

@@ -6,6 +6,7 @@
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildParts.h"

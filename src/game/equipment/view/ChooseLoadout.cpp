@@ -1,6 +1,7 @@
 #include "game/equipment/view/ChooseLoadout.h"
 
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/Loadouts.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/ui/view/ActionSheet.h"

@@ -2,8 +2,11 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 #include "game/store/StoreChanges.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/ItemAlert.h"

@@ -1,9 +1,11 @@
 #include "game/equipment/view/ItemDetail.h"
 
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"
+#include "game/data/Tables.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/equipment/Inventory.h"

@@ -1,5 +1,6 @@
 #include "game/equipment/view/Me.h"
 
+#include "engine/core/Storage.h"
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Loadouts.h"

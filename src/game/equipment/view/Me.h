@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/Data.h"
+#include "game/data/StructAvatar.h"
 #include "game/equipment/view/MeEquip.h"
 #include "game/ui/view/UiKit.h"
 

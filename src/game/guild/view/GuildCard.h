@@ -1,4 +1,5 @@
 #pragma once
+#include "game/data/GuildDetail.h"
 #include "game/data/GuildRules.h"
 #include "game/ui/view/UiKit.h"
 

@@ -5,6 +5,8 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailView.h"

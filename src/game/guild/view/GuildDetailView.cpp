@@ -4,7 +4,9 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/guild/GuildService.h"
 
 GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)

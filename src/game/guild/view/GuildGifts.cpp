@@ -1,4 +1,6 @@
 #include "game/data/DailyGifts.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/WallClock.h"
 #include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/guild/GuildService.h"

@@ -1,7 +1,10 @@
 #include "game/guild/view/GuildParts.h"
 
 #include "engine/core/WallClock.h"
+#include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
 #include "game/data/GuildRules.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/ui/view/PlayerName.h"

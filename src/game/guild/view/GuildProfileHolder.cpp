@@ -1,4 +1,6 @@
 #include "engine/core/WallClock.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"

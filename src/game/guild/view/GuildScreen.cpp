@@ -1,5 +1,8 @@
 #include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildDetailView.h"

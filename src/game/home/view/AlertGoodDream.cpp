@@ -1,7 +1,10 @@
 #include "game/home/view/AlertGoodDream.h"
 
 #include "engine/core/WallClock.h"
+#include "game/account/MessageDisplay.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/MainScene.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Gacha.h"

@@ -10,6 +10,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/Progress.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/AlertGoodDream.h"
 #include "game/home/view/CommunityGroup.h"
 #include "game/home/view/HomeGuildButton.h"
@@ -137,6 +138,8 @@ void Home::ShowMedalsOfLastBattle() {
     homeLv->AddAnim(float(before.gained + medals) / float(before.span),
                     [this] { UpdateLevelButton(); });
 }
+
+int Home::GetShownMedals() const { return data.me->medal.Get() - pendingReward.medal; }
 
 StructDream Home::GetShownWinCounters() const {
     StructDream dream = data.account.Get().dream;

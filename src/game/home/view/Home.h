@@ -45,7 +45,7 @@ private:
     void OnNewDay();
     Task<> FetchBattleRewardLimit();
     std::int64_t Now() const;
-    int GetShownMedals() const { return data.me->medal.Get() - pendingReward.medal; }
+    int GetShownMedals() const;
     StructDream GetShownWinCounters() const;
 
     UiKit& ui;

@@ -1,5 +1,6 @@
 #include "game/home/view/HomeStatus.h"
 
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/OpenHomeScreens.h"

@@ -1,5 +1,7 @@
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/Progress.h"
+#include "game/data/Tables.h"
 #include "game/equipment/view/EquipmentCodex.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/StoreChanges.h"

@@ -10,6 +10,7 @@
 #include "game/chat/view/Messages.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/equipment/view/Me.h"
 #include "game/home/DailyRefresh.h"
 #include "game/home/LookScoreService.h"

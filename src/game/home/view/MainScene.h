@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "game/data/StructAvatar.h"
 #include "game/home/view/Home.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/home/view/HomeStatus.h"

@@ -2,9 +2,13 @@
 
 #include "engine/core/WallClock.h"
 #include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"

@@ -1,6 +1,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/platform/Mini.h"
 #include "game/profile/ProfileChanges.h"

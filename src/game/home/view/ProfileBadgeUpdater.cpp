@@ -4,8 +4,12 @@
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/ShowAchievement.h"
 #include "game/chat/ImClient.h"
+#include "game/data/AchievementItem.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/LevelGates.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/ranks/PvpService.h"
 

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/MainScene.h"
 #include "game/ui/view/PlaySFX.h"
 

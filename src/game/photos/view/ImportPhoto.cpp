@@ -3,6 +3,7 @@
 #include "engine/screen/canvas/Pictures.h"
 #include "game/account/Account.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/data/Data.h"
 #include "game/photos/Cos.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/NetImage.h"

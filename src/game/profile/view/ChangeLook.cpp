@@ -10,6 +10,8 @@
 #include "game/battle/fighters/view/PortraitStage.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/data/ChangeLookData.h"
+#include "game/data/Data.h"
+#include "game/data/StructAvatar.h"
 #include "game/data/StructUser.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/Alert.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/3d/Camera.h"
 #include "engine/screen/canvas/ScrollView.h"
-#include "game/data/StructUser.h"
+#include "game/data/StructAvatar.h"
 #include "game/ui/view/Screen.h"
 
 class PortraitStage;

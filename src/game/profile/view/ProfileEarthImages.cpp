@@ -2,6 +2,7 @@
 
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
+#include "game/data/Data.h"
 #include "game/photos/view/Crop.h"
 #include "game/photos/view/Gallery.h"
 #include "game/photos/view/PhotoPicker.h"

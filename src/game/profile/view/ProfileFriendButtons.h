@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/Guild.h"
+#include "game/data/Relationship.h"
 #include "game/ui/view/UiKit.h"
 
 // The buttons on another player's profile: to like them or, if they are friends, to chat with them

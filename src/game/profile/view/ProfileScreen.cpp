@@ -4,6 +4,7 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
+#include "game/data/Data.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"

@@ -2,7 +2,9 @@
 
 #include "engine/encoding/Encoding.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"
+#include "game/data/StructUser.h"
 #include "game/data/Texts.h"
 #include "game/profile/Likes.h"
 #include "game/profile/ParsedPlayerId.h"

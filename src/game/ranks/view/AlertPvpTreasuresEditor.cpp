@@ -7,6 +7,7 @@
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/ranks/view/PvpTreasuresList.h"
 #include "game/ui/view/ItemCell.h"

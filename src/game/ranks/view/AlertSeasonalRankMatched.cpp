@@ -6,6 +6,8 @@
 #include "game/data/GameDay.h"
 #include "game/data/LookScore.h"
 #include "game/data/RichText.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ui/view/NetImage.h"

@@ -5,6 +5,8 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ui/view/AlertConfirm.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
-#include "game/data/FightAndItemRecords.h"
 #include "game/data/ItemScheme.h"
+#include "game/data/PvpRecord.h"
 #include "game/ui/view/UiKit.h"
 
 // A list of fights of other players against the boss that copies this player. Each row shows the

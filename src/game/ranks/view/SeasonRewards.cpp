@@ -1,5 +1,6 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipmentCodex.h"
 #include "game/ranks/SeasonalRankService.h"

@@ -1,6 +1,8 @@
 #include "game/ranks/view/SeasonalRankHeader.h"
 
 #include "engine/core/WallClock.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/home/LevelUnlocks.h"

@@ -4,6 +4,8 @@
 #include "game/account/IsFinalResponse.h"
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"

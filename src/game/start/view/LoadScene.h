@@ -2,6 +2,8 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
 
+class Data;
+
 // The loading screen between two scenes, with the logo and a progress bar. When the app starts, it
 // also shows the required notices, loads the shared assets and starts the game's services. It then
 // decides which scene comes next: the sign-in if no player is signed in, the remaining first steps

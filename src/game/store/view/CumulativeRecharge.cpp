@@ -6,6 +6,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
 #include "game/equipment/view/EquipmentCodex.h"
 #include "game/store/Recharge.h"

@@ -1,6 +1,8 @@
 #include "game/store/view/GiftScreen.h"
 
 #include "game/data/DailyGifts.h"
+#include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/store/Chests.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/GiftCalendar.h"

@@ -1,6 +1,7 @@
 #include "game/store/view/Purchases.h"
 
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Promotion.h"
 #include "game/data/StructMe.h"
 #include "game/home/Offers.h"

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "game/account/Api.h"
-#include "game/data/Rows.h"
+#include "game/data/LevelRows.h"
 #include "game/store/Products.h"
 #include "game/ui/view/Screen.h"
 

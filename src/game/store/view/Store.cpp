@@ -1,6 +1,8 @@
 #include "game/store/view/Store.h"
 
+#include "game/data/Data.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/AlertLegendWishSelector.h"

@@ -2,7 +2,9 @@
 
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
+#include "game/data/Data.h"
 #include "game/data/Looks.h"
+#include "game/data/Tables.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"

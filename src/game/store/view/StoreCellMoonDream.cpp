@@ -1,6 +1,7 @@
 #include "game/store/view/StoreCellMoonDream.h"
 
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"

@@ -2,6 +2,7 @@
 
 #include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/Tables.h"
 #include "game/ui/view/AlertProgress.h"
 
 const LookItem* FindOwnedItem(const StructUser& user, const LookItem& lookItem) {

@@ -2,6 +2,7 @@
 
 #include "game/data/Gems.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 #include "game/ui/GetNumbers.h"
 #include "game/ui/view/Alert.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/Guild.h"
+#include "game/data/Relationship.h"
 #include "game/ui/view/UiKit.h"
 
 // Turns the rectangle into a heart button with which the player likes somebody, or removes the

@@ -13,6 +13,7 @@
 #include "game/battle/setup/BattleData.h"
 #include "game/battle/setup/BattleKind.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "simulation/SimBattle.h"
 
 namespace {

@@ -12,7 +12,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/battle/rooms/Level.h"
-#include "game/data/Rows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/ItemType.h"
 #include "game/data/Tables.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;

@@ -6,6 +6,8 @@
 #include "engine/screen/3d/Palette.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
 #include "game/data/ChangeLookData.h"
+#include "game/data/StructAvatar.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
 DressedFigure::DressedFigure(Object& object, Models::ModelCategory group, std::string skeletonName)

@@ -5,6 +5,7 @@
 #include "engine/screen/3d/Palette.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/DressedFigure.h"
+#include "game/data/EquipmentRows.h"
 #include "game/data/Tables.h"
 
 static StructAvatar ReadAvatar(Tokenizer& line) {

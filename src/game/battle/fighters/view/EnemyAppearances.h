@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/records/Enum.h"
+#include "game/data/StructAvatar.h"
 #include "game/data/StructUser.h"
 
 class Object;

@@ -7,6 +7,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/DeathView.h"
 #include "game/battle/fighters/view/DressedFigure.h"
+#include "game/data/LookItem.h"
+#include "game/data/StructUser.h"
 
 namespace {
 

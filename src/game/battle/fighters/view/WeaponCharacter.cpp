@@ -5,7 +5,7 @@
 #include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/view/WeaponTransform.h"
-#include "game/data/Rows.h"
+#include "game/data/ItemType.h"
 
 static constexpr const char* slotBack = "M_WepPos";
 static constexpr const char* slotLeft = "L_WepPos";

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/data/Rows.h"
+#include "game/data/ItemType.h"
 
 static constexpr int crossedSwordsId = 25;  // id of the weapon pair that is crossed on the back
 

@@ -7,6 +7,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Talk.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/ui/view/PlaySFX.h"
 
 static constexpr const char* emojiNames[] = {"😘", "😭", "😆", "🌷", "😊", "😎",

@@ -17,6 +17,7 @@
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/PlaySFX.h"
 

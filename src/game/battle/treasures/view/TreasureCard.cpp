@@ -2,6 +2,7 @@
 
 #include "game/data/Tables.h"
 #include "game/data/Terms.h"
+#include "game/data/TreasureRows.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/ItemCell.h"
 

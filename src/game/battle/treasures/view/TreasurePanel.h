@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/Touch.h"
 #include "game/battle/treasures/view/TreasureCard.h"
-#include "game/data/Rows.h"
+#include "game/data/TreasureRows.h"
 #include "game/ui/view/UiKit.h"
 
 // A column of cards with a title, on top of the darkened battle. The cards appear one after another

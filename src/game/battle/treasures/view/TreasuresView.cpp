@@ -20,6 +20,7 @@
 #include "game/battle/treasures/view/SummonView.h"
 #include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
+#include "game/data/TreasureRows.h"
 
 static constexpr double growSeconds = 1;  // how long a new pet takes to reach its full size
 static constexpr auto fishmanCostume = static_cast<std::int32_t>(StyleType::FISHMANFRIEND);

@@ -4,6 +4,7 @@
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/RankedRequests.h"
+#include "game/data/Data.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
 #include "game/guild/view/OpenGuildScreens.h"

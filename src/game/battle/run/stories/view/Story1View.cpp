@@ -25,6 +25,7 @@
 #include "game/battle/run/stories/view/Probability.h"
 #include "game/battle/setup/RunReward.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/StructUser.h"
 #include "game/ui/view/Alert.h"
 
 using enum Story1::Act;

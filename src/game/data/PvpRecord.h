@@ -1,6 +1,6 @@
 #pragma once
-// Records of fights and purchases that the game server sends.
-#include "game/data/StructUserRaw.h"
+#include "game/data/Relationship.h"
+#include "game/data/StructProfile.h"
 
 // A fight of other players against a boss that copies this player's equipment. They can meet it
 // during a run or in a ranked duel.
@@ -19,22 +19,4 @@ struct PvpRecord {
            result, time, score, isRevenge, revengeable)
 
     bool IsSeasonalRank1v1Mode() const { return P2.user == 0; }
-};
-
-struct ItemRaw {  // an item that the player has received
-    std::int32_t itemId = 0;
-    std::int32_t count = 0;
-    ItemType type{};
-    std::int32_t star = 0;  // star dust or moon dust for surplus copies of a fully upgraded item
-    std::int32_t moon = 0;
-    RECORD(ItemRaw, itemId, count, type, star, moon)
-};
-
-struct StoreDex {  // items from a chest, a purchase or a gift
-    std::vector<ItemRaw> item;
-    std::int32_t legendCount = 0;  // moon chests since the last legendary item
-    // Moon chests since the last item of the suit that the player wishes for. After a certain
-    // number of them, the player gets such an item.
-    std::int32_t wishCount = 0;
-    RECORD(StoreDex, item, legendCount, wishCount)
 };

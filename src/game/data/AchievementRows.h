@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/records/Enum.h"
+#include "engine/records/Record.h"
+
+ENUM(AchievementType, Exclusive, Level, Equipment, Special)
+ENUM(NotifyType, Notification, Popup, RedDot)
+
+struct AchievementMeta {  // an achievement that players can get
+    std::int32_t id = 0;
+    std::string name;
+    std::string image;          // name of the image that shows the badge
+    std::int32_t priority = 0;  // smaller numbers are listed first
+    std::string description;
+    AchievementType type{};
+    NotifyType notifyType{};
+    RECORD(AchievementMeta, id, name, image, priority, description, type, notifyType)
+};

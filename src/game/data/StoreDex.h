@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/records/Record.h"
+#include "game/data/ItemType.h"
+
+struct ItemRaw {  // an item that the player has received
+    std::int32_t itemId = 0;
+    std::int32_t count = 0;
+    ItemType type{};
+    std::int32_t star = 0;  // star dust or moon dust for surplus copies of a fully upgraded item
+    std::int32_t moon = 0;
+    RECORD(ItemRaw, itemId, count, type, star, moon)
+};
+
+struct StoreDex {  // items from a chest, a purchase or a gift
+    std::vector<ItemRaw> item;
+    std::int32_t legendCount = 0;  // moon chests since the last legendary item
+    // Moon chests since the last item of the suit that the player wishes for. After a certain
+    // number of them, the player gets such an item.
+    std::int32_t wishCount = 0;
+    RECORD(StoreDex, item, legendCount, wishCount)
+};
