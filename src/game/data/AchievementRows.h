@@ -1,4 +1,5 @@
 #pragma once
+// Rows of the table of achievements. Each field has the name of its column.
 #include "engine/records/Enum.h"
 #include "engine/records/Record.h"
 

@@ -1,4 +1,5 @@
 #pragma once
+// Times are Unix seconds.
 #include "engine/records/Record.h"
 
 struct StructAchievement {  // an achievement that a player has
