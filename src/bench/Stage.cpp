@@ -8,7 +8,6 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/nav/NavMesh.h"
 #include "engine/screen/3d/ModelRenderer.h"
-#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"

@@ -3,6 +3,7 @@
 #include "engine/records/Bytes.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Bonuses.h"
+#include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/NetworkData.h"
 

@@ -8,6 +8,7 @@
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Summon.h"

@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/rooms/Level.h"

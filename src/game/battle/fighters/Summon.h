@@ -4,11 +4,12 @@
 #include "engine/core/Task.h"
 #include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
-#include "game/battle/fighters/HitAreas.h"
 #include "game/data/BuffNames.h"
 
 class Character;
+class Transform;
 enum class AttackType : std::int32_t;
+struct AttackOrigin;
 
 // The message that makes clients create a summon: its name, position and target.
 struct SummonRequest {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/Transform.h"
-#include "game/battle/rooms/RoomPieces.h"
 #include "game/data/NPCs.h"
 
 RoomGeometry::RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces,

@@ -13,7 +13,6 @@
 #include "game/battle/fighters/view/PlaymateView.h"
 #include "game/battle/fighters/view/ToyView.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/data/NPCs.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;

@@ -4,7 +4,6 @@
 #include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
-#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
 #include "game/data/NPCs.h"

@@ -1,3 +1,4 @@
+#include "game/battle/fighters/HitAreas.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Adds charges. Each of them absorbs nearly all damage of one hit.

@@ -15,7 +15,6 @@
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/Style.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"
-#include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/view/HannyasView.h"
 #include "game/battle/treasures/view/SummonView.h"
 #include "game/data/Tables.h"
