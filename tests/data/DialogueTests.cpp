@@ -101,3 +101,10 @@ TEST_CASE("an NPC has a new dialogue for each visit, and starts again after the 
     for (int i = 3; i < 32; ++i) SetDialogLoopCount(storage, *FindNPCData(510), true);
     CHECK(visit(510) == 0);  // test mode repeats all dialogues, from the first one
 }
+
+TEST_CASE("a player can have the name that stands for the player's name in dialogues") {
+    DialogueChecker checker;
+    checker.runner.dialogueTextVariables["$name"] = "{$name}";
+    checker.runner.Start("D500_1_44_1");
+    CHECK(checker.runner.CurrentLine()->text == "门在那边。去吧，{$name}，做个好梦。");
+}

@@ -36,7 +36,10 @@ std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
     std::string text = step.text;
     for (const auto& [name, value] : dialogueTextVariables) {
         const std::string placeholder = "{" + name + "}";
-        for (std::size_t position; (position = text.find(placeholder)) != text.npos;)
+        // Continue after the inserted value: it can contain the placeholder, too, because players
+        // choose their own names.
+        for (std::size_t position = 0; (position = text.find(placeholder, position)) != text.npos;
+             position += value.size())
             text.replace(position, placeholder.size(), value);
     }
     return ExpandMarkup(std::move(text));
