@@ -261,7 +261,10 @@ static Reply<PvpRecordData> ListPastFights(GameServer& server, PlayerRecord& cal
     for (const auto& [id, challenger, partner, hasLost, time, score, isRevenge, revengeable] :
          fights) {
         const PlayerRecord* firstOpponent = server.players.Find(challenger);
-        if (!firstOpponent) continue;
+        const PlayerRecord* secondOpponent = server.players.Find(partner);
+        // Skip fights against deleted accounts. A run without its second player would be shown as a
+        // ranked duel.
+        if (!firstOpponent || (partner != 0 && !secondOpponent)) continue;
         PvpRecord record{.id = id,
                          .P1 = GetPublicProfileOf(*firstOpponent),
                          .relationshipP1 = RelationshipOf(server.database, caller.Id(), challenger),
@@ -271,7 +274,7 @@ static Reply<PvpRecordData> ListPastFights(GameServer& server, PlayerRecord& cal
                          .score = score,
                          .isRevenge = isRevenge != 0,
                          .revengeable = revengeable != 0};
-        if (const PlayerRecord* secondOpponent = server.players.Find(partner)) {
+        if (secondOpponent) {
             record.P2 = GetPublicProfileOf(*secondOpponent);
             record.relationshipP2 = RelationshipOf(server.database, caller.Id(), partner);
             record.seasonCardP2 = secondOpponent->me.dream.card;

@@ -58,6 +58,15 @@ TEST_CASE("a run rewards both players, and also the player whom the last boss co
     CHECK(fights[1].P2.user == world.bob.id);
 }
 
+TEST_CASE("a run is not listed as a ranked duel after one of the two accounts was deleted") {
+    MatchWorld world;
+    world.EndRun(RunOutcome::Won, RunOutcome::Won);
+    world.bob.SendRequest(DeleteAccountRequest{});
+    world.server.MoveClock(60 * day);
+    world.cat.SendRequest(InfoMeRequest{});  // the game server now deletes the account for good
+    CHECK(world.cat.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords.empty());
+}
+
 TEST_CASE("some runs end with a boss that copies a player of a similar level") {
     MatchWorld world;
     TestPlayer veteran(world, "veteran");
