@@ -254,6 +254,8 @@ TEST_CASE("a leader's changes to the guild are shown even if the responses are l
     CHECK(ann.GetMyGuild().members.size() == 2);
     withLostResponse(ann.guild.GuildLeaderTransfer(cleo.GetUserId()));
     CHECK(ann.GetMyGuild().guild.user == cleo.GetUserId());
+    ann.Frame();
+    CHECK(ann.LastToast() == "刚才断网了，不过操作已经成功啦！");
 }
 
 TEST_CASE(

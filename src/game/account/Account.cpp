@@ -154,8 +154,7 @@ Task<RequestStatus> Account::ResolveUnconfirmedMutation() {
         std::ranges::find(pendingMutations, resolved.path, &AccountMutation::path);
     const bool isRequestedAgain =
         nextWithSamePath != pendingMutations.end() && nextWithSamePath->form == resolved.form;
-    if (!lateResponse.data)
-        lateResponse.data = [this] { ToastPlayer(app, "刚才断网了，不过操作已经成功啦！"); };
+    if (!lateResponse.data) lateResponse.data = [this] { ToastPlayer(app, lateSuccessText); };
     if (isRequestedAgain) {
         nextWithSamePath->requestId = resolved.requestId;
         nextWithSamePath->isRepeated = true;

@@ -3,6 +3,8 @@
 
 // Shown to players when a request has failed, usually because the game server did not respond.
 inline constexpr const char* noNetworkText = "网络连接坏了……";
+// Shown when the client learns that a request has succeeded although it had timed out.
+inline constexpr const char* lateSuccessText = "刚才断网了，不过操作已经成功啦！";
 
 // Status code if the game server does not know the player's token any more: the player has signed
 // in too often since, or the account was deleted.

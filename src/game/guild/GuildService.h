@@ -63,6 +63,8 @@ private:
     Task<bool> LeaveGuild(Task<Response<GuildResponse>> request, const char* successText);
     Task<bool> KickMember(int guildId, int memberId);
     Task<bool> TransferLeadership(int userId);
+    Task<> ReportLateTransfer(int userId);
+    bool IsMyGuildLedBy(int userId) const;
     Task<GuildApplyStatus> ApproveApplication(GuildApplyDetail apply);
 
     App& app;
