@@ -201,10 +201,12 @@ TEST_CASE_FIXTURE(GamePhone,
     scrollToEnd();
     scrollToEnd();
     CHECK(requestedPages == "011");
+    const std::size_t rowCount = panel.list.UserDataList.Get().size();
     pager.Restart();
-    pager.Restart();  // ignores the page that the first Restart has requested
+    pager.Restart();  // cancels the page that the first Restart has requested
     Play(30);
     CHECK(requestedPages == "01100");
+    CHECK(panel.list.UserDataList.Get().size() == rowCount + 12);
 
     result = Pager::PageResult::Failed;
     scroll.SetOffset(scroll.GetMaxScrollOffset());

@@ -25,7 +25,6 @@ private:
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // the search whose results are shown
-    int startedSearchCount = 0;
 };
 
 constexpr float cardHeight = 68, headerHeight = 9;  // layout units
@@ -66,19 +65,14 @@ void AlertSearchUser::ShowSearchHint(const char* text) {
 void AlertSearchUser::OnReturn() {
     if (field->Text().empty() || field->Text() == keyword) return;
     keyword = field->Text();
-    ++startedSearchCount;
     field->Blur();
     list.Reset();
     ShowSearchHint("");
     pager.Restart();
 }
 
-// Loads a page of the results. If the player has started another search in the meantime, the
-// results of the older one are ignored.
 Task<Pager::PageResult> AlertSearchUser::LoadPage(int page) {
-    const int searchNumber = startedSearchCount;
     const Response<Users> response = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
-    if (searchNumber != startedSearchCount) co_return Pager::PageResult::Failed;
     if (response.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
     if (!response) co_return Pager::PageResult::Failed;
     const std::vector<InfoSimple>& users = response.data.users;

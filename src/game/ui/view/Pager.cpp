@@ -14,7 +14,7 @@ Pager::Pager(Object& object, float preloadDistance, Load load)
 
 void Pager::Restart() {
     RemovePlaceholder();
-    ++pagerRestartCount;
+    pageLoading.emplace();
     page = 0;
     isLoading = hasLoadedAll = false;
     retryAllowedAt = 0;
@@ -26,7 +26,7 @@ void Pager::LoadNextPageIfNearEnd() {
     if (!isNear || isLoading || hasLoadedAll || app.loop.clock.realTime < retryAllowedAt) return;
     isLoading = true;
     if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
-    app.loop.Run(*this, LoadNextPage());
+    app.loop.Run(*pageLoading, LoadNextPage());
 }
 
 // Also checks the list, because it can contain rows that the pager has not loaded.
@@ -40,9 +40,7 @@ void Pager::RemovePlaceholder() {
 Task<> Pager::LoadNextPage() {
     // Seconds before the next attempt after a failure, however fast the player scrolls.
     constexpr double retryDelay = 1;
-    const int startGeneration = pagerRestartCount;
     const PageResult result = co_await load(page);
-    if (startGeneration != pagerRestartCount) co_return;
     isLoading = false;
     hasLoadedAll = result == PageResult::Last;
     RemovePlaceholder();
@@ -54,5 +52,5 @@ Task<> Pager::LoadNextPage() {
     ++page;
     // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
     co_await NextFrame(app.loop);
-    if (startGeneration == pagerRestartCount) LoadNextPageIfNearEnd();
+    LoadNextPageIfNearEnd();
 }

@@ -16,7 +16,7 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Loads the list again from the first page. Responses to earlier requests are ignored.
+    // Loads the list again from the first page. If a page is still loading, this is cancelled.
     void Restart();
 
 private:
@@ -30,7 +30,9 @@ private:
     const Load load;
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
     int page = 0;               // number of the next page to load
-    int pagerRestartCount = 0;
+    // Owns the coroutine that loads a page. Restart replaces it, which cancels the coroutine.
+    struct PageLoading : WeakRefTarget {};
+    std::optional<PageLoading> pageLoading;
     bool isLoading = false, hasLoadedAll = true;
     double retryAllowedAt = 0;
 };
