@@ -142,9 +142,10 @@ static Reply<StructInfos> GetRoom(GameServer& server, PlayerRecord& me,
     return infos;
 }
 
+// Without a key in the settings, battle servers on other machines are refused.
 static bool IsBattleServer(const GameServer& server, const std::string& key) {
-    const std::string own = server.settings.GetText("BattleHostKey");
-    return !own.empty() && key == own;
+    const Settings& settings = server.settings;
+    return settings.Has("BattleHostKey") && key == settings.GetText("BattleHostKey");
 }
 
 static Reply<> BattleReported(GameServer& server, const BattleReportRequest& request) {

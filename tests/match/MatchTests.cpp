@@ -325,6 +325,17 @@ TEST_CASE("battle servers: a remote server gets battles only with the right key 
     CHECK(!worker.IsDrained());
 }
 
+TEST_CASE("battle servers: a game server without a key refuses all of them") {
+    setenv("DREAM_BattleHostKey", "", 1);
+    World world;
+    unsetenv("DREAM_BattleHostKey");
+    std::string response;
+    const std::string form = records::ToForm(BattleSetupRequest{"", "127.0.0.3"});
+    AwaitBattleSetup(world.server, {"POST", BattleSetupRequest::path, "", "", form},
+                     [&](int, std::string_view, std::string_view text) { response = text; });
+    CHECK(response.find("NoValidKey") != response.npos);
+}
+
 TEST_CASE("battle servers: the log names the battle whose report does not reach the game server") {
     App app;
     app.Provide<Data>();
