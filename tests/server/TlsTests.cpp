@@ -74,6 +74,13 @@ TEST_CASE("a renewed certificate is used without a restart, an invalid one is re
                       newCertificate = GetFileContent(renewed.path / "certificate.pem");
     CHECK(oldCertificate == GetFileContent(folder.path / "certificate.pem"));
 
+    for (int time = 0; time < 2; ++time) {
+        std::filesystem::remove(folder.path / "certificate.pem");
+        CHECK(!connections.ReloadChangedFiles().empty());
+        CHECK(connections.ReloadChangedFiles().empty());
+        folder.Write("certificate.pem", oldCertificate);
+        CHECK(connections.ReloadChangedFiles().empty());
+    }
     folder.Write("certificate.pem", newCertificate.substr(0, 300));  // half-written
     CHECK(!connections.ReloadChangedFiles().empty());
     CHECK(connections.ReloadChangedFiles().empty());
