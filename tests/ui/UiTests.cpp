@@ -345,6 +345,20 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     CHECK(GetTopTouchIndex() == 0);
 }
 
+TEST_CASE_FIXTURE(GamePhone, "a tap can open a screen after all others have been deleted") {
+    std::size_t screenCount = 0;
+    const auto closeScreens = [](GamePhone& phone, std::size_t& screenCount) -> Task<> {
+        co_await phone.app.Get<Screens>().DismissAllVCs(false, true);
+        screenCount = phone.CountChildren();
+    };
+    ShowScreen();
+    Play(30);
+    screenCount = CountChildren();
+    app.loop.Delay(*canvas, 0, [&] { app.loop.Run(*canvas, closeScreens(*this, screenCount)); });
+    Play(2);
+    CHECK(screenCount == 0);
+}
+
 TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything except new rewards") {
     ShowAlert("好友列表");
     ShowScreen();
