@@ -184,6 +184,20 @@ TEST_CASE_FIXTURE(CanvasClient, "a quick swipe within a single frame turns a pag
     }
 }
 
+TEST_CASE_FIXTURE(CanvasClient, "the mouse wheel stops a list only at the start of a page") {
+    auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
+    list.content.size = {540, 5000};
+    list.pageSize = 50;
+    Play(1);
+    for (int turn = 0; turn < 3; ++turn) {
+        window.mouseWheelScrolled.Emit({250, 300}, -40);
+        Play(5);
+    }
+    CHECK(list.GetScrollOffset() == 120);  // the pages do not stop the wheel while it turns
+    Play(60);
+    CHECK(list.GetScrollOffset() == 100);
+}
+
 TEST_CASE_FIXTURE(CanvasClient,
                   "a drag scrolls only a list that moves in its direction, continues with "
                   "momentum, and clicks nothing") {

@@ -21,17 +21,21 @@ ScrollView::ScrollView(Object& object)
         // A touch that stops a scrolling list is not meant as a click on a row.
         if (std::abs(scrollVelocity) > app.Get<Window>().PixelsPerCentimetre())
             app.Get<Canvas>().touchDispatcher.SuppressClick(touch.fingerId);
-        scrollVelocity = 0;
-        targetOffset.reset();
-        app.loop.Stop(scrollTween);
+        StopScrolling();
     };
     rect.onDragStart = [this] { isDragged = isEnabled; };
     rect.onDrag = [this](const TouchEvent& touch) {
         if (isDragged) pendingDragMovement += touch.movement.y;
     };
     rect.onScroll = [this](const TouchEvent& touch) {
-        if (isEnabled)
-            SetOffset(glm::clamp(GetScrollOffset() - touch.movement.y, 0.0f, GetMaxScrollOffset()));
+        if (!isEnabled) return;
+        StopScrolling();
+        SetOffset(glm::clamp(GetScrollOffset() - touch.movement.y, 0.0f, GetMaxScrollOffset()));
+        constexpr double wheelPause =
+            0.2;  // seconds without movement after which the wheel is idle
+        if (pageSize > 0)
+            scrollTween = app.loop.Delay(*this, wheelPause,
+                                         [this] { targetOffset = FindTargetPageOffset(); });
     };
     rect.onDragEnd = [this] {
         if (!std::exchange(isDragged, false)) return;
@@ -55,10 +59,14 @@ float ScrollView::GetNormalisedScrollPosition() const {
     return GetMaxScrollOffset() > 0 ? 1 - GetScrollOffset() / GetMaxScrollOffset() : 1;
 }
 
-void ScrollView::ScrollSmoothlyTo(float offset) {
+void ScrollView::StopScrolling() {
     scrollVelocity = 0;
     targetOffset.reset();
     app.loop.Stop(scrollTween);
+}
+
+void ScrollView::ScrollSmoothlyTo(float offset) {
+    StopScrolling();
     scrollTween = AnimateValue<float>(app.loop, *this, GetScrollOffset(),
                                       glm::clamp(offset, 0.0f, GetMaxScrollOffset()), 0.3,
                                       [this](float newOffset) { SetOffset(newOffset); });

@@ -29,6 +29,7 @@ public:
     Event<float /*normalised*/> scrollPositionChanged;
 
 private:
+    void StopScrolling();
     void MoveContentWithFinger(float movement);
     void SpringBackTo(float offset);
     // Returns how far the content has been dragged beyond its start (below 0) or its end (above 0).
