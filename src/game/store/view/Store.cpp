@@ -20,10 +20,10 @@ struct StoreSection {
     const char* title;
     float height;         // layout units
     int cells;            // number of offers in the grid; 0 for moon chests, which have no grid
-    const char* content;  // note below the title; may be empty
+    std::string content;  // note below the title; may be empty
     std::string (*getRulesText)(const App& app);
 };
-constexpr StoreSection sections[] = {
+const StoreSection sections[] = {
     {TypeStore::PROMO, "限时特惠", 27.5f, 3, "",
      [](const App&) -> std::string { return "<color=#FFA867>传说武器</color> 不加入限时特惠"; }},
     {TypeStore::STARDREAM, "星尘宝箱", 43.5f, 6, "每天凌晨 6 点刷新",
@@ -32,7 +32,8 @@ constexpr StoreSection sections[] = {
      [](const App&) { return GetMoonChestRulesText(); }},
     {TypeStore::MOON, "月尘", 40, 6, "", nullptr},
     {TypeStore::STAR, "星尘", 24, 3, "", nullptr},
-    {TypeStore::GEMCASE, "宝石宝箱", 27.5f, 3, "每天最多开启 300 次",
+    {TypeStore::GEMCASE, "宝石宝箱", 27.5f, 3,
+     "每天最多开启 " + std::to_string(maxGemCasesPerDay) + " 次",
      [](const App&) { return GetGemCaseRulesText(); }},
 };
 constexpr float sectionGap = 1;
@@ -60,7 +61,7 @@ StoreHolder::StoreHolder(Object& object, const StoreSection& section)
         .Place(25, 4, 9, 2)
         .Add<Label>(section.title, ui.Font(18, UiKit::title, Align::Centre, true));
     if (section.getRulesText) AddInfoButton();
-    if (*section.content) AddStoreDescription(3).text = section.content;
+    if (!section.content.empty()) AddStoreDescription(3).text = section.content;
     if (section.type == TypeStore::PROMO) AddCountDown();
     section.cells > 0 ? AddStoreCells() : AddMoonChest();
 }
