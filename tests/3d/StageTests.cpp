@@ -314,8 +314,7 @@ TEST_CASE("destroying a 3D scene frees all its GPU objects") {
         stage.Draw(fixture.window.size.Get());
         stage.object.Destroy();
         fixture.app.RunFrame();
-        // Without the 10 objects of `portrait` and `unshaded`, which still exist here.
-        const int objectCount = CountGlObjects() - 10;
+        const int objectCount = CountGlObjects();
         if (round > 0) CHECK(objectCount == objectCountBefore);
         objectCountBefore = objectCount;
     }

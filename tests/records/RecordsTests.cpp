@@ -164,7 +164,7 @@ struct Everything {
 
 // Random bytes must be read as a value or refused, but never crash the program. A SANITIZE build
 // finds the most faults.
-TEST_CASE("random bytes do not crash the program that reads them as JSON, forms or tables") {
+TEST_CASE("random bytes do not crash the program that reads them as a record") {
     Everything value;
     value.children = {Everything{}, Everything{}};
     std::vector<std::byte> validBytes;

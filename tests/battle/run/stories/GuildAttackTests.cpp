@@ -30,7 +30,6 @@ struct GuildAttackFight {
         host.app.Get<MatchData>().infoStory.guildWar = std::move(attack);
         host.JoinBattle({});
         Play(0.1);
-        GetScene().fighters.isBotControlled = true;
     }
 
     BattleScene& GetScene() const { return host.app.Get<BattleScene>(); }

@@ -25,7 +25,6 @@ struct RankedDuel {
         : host(ModeType::HOSTSTORY, 1, MakeOptions(std::move(boss))) {
         host.JoinBattle({});
         Play(0.1);
-        GetScene().fighters.isBotControlled = true;
     }
     static SimOptions MakeOptions(StructUserRaw boss) {
         return {.boss = SimOptions::SimPlayer{std::move(boss)},
