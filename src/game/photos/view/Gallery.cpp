@@ -82,8 +82,12 @@ void Gallery::AnimateOpen() {
     AnimateImageBetween(*pages[current].image, photos[current].thumbnailBox,
                         {middle - width / 2, middle + width / 2},
                         // Taps close the gallery only from now on: otherwise a double tap on the
-                        // thumbnail would open and close it.
-                        [this] { app.Get<Touch>().Add(tap); });
+                        // thumbnail would open and close it. The second tap of a double tap also
+                        // counts as a tap, so `doubleTap` comes last and stops the timer.
+                        [this] {
+                            app.Get<Touch>().Add(tap);
+                            app.Get<Touch>().Add(doubleTap);
+                        });
     AnimateValue<float>(app.loop, *this, 0, 1, 0.3,
                         [this](float alpha) { background.color.a = alpha; });
 }
@@ -135,8 +139,6 @@ void Gallery::AddGestures() {
     });
     pinch.completed.Listen(*this, [this] { AnimateViewTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
-        // A tap closes the gallery after a moment, but a double tap zooms. Its second tap also
-        // arrives here and must stop the timer of the first.
         app.loop.Stop(galleryCloseTimer);
         if (layer.IsTopmost())
             galleryCloseTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
