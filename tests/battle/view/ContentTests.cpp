@@ -85,9 +85,10 @@ TEST_CASE("equipment, enemies and avatars have models and pictures") {
             check.errors += "content/looks/photos.txt has no " + name + "\n";
     };
     check.client.app.Get<AssetGroups>().InitDependenceTextureAndFont();
-    for (int type = 0; type < itemSlotCount; ++type)
+    for (int type = 0; type < itemSlotCount; ++type) {
+        std::set<std::int32_t> checkedIds;
         for (const LookMeta& look : tables.GetLooks(ItemType(type))) {
-            if (look.level != 1) continue;
+            if (!checkedIds.insert(look.id).second) continue;  // the table has a row for each level
             const std::string id = std::to_string(look.id);
             const std::string usedBy = "content/tables/Look.txt: " + look.title;
             if (type < int(std::size(modelPrefixes)))
@@ -98,6 +99,7 @@ TEST_CASE("equipment, enemies and avatars have models and pictures") {
                                                        "jewelry", "ring", "pet",    "mount"};
             checkPictureExists(picturePrefixes[type] + id);
         }
+    }
     for (int map = 1; map <= Tables::mapCount; ++map)
         for (const MonsterData* monster : tables.GetMonstersByMap(map)) {
             const std::string id = std::to_string(monster->id);
