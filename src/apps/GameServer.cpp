@@ -3,7 +3,9 @@
 #include "apps/CommandLine.h"
 #include "apps/Sockets.h"
 #include "engine/core/ResourceFolder.h"
+#include "engine/core/Settings.h"
 #include "game/data/GameDay.h"
+#include "game/data/Tables.h"
 #include "server/SeedAccounts.h"
 
 // Returns whether only programs on this machine can reach the address.

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "server/Endpoint.h"
+struct Endpoint;
 
 // Each of these functions returns the endpoints that are listed at the end of one .cpp file. If
 // somebody forgets to add a request handler to the list, the compiler warns about an unused

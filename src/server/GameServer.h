@@ -2,24 +2,25 @@
 #include <filesystem>
 
 #include "engine/core/Logger.h"
-#include "engine/core/Settings.h"
 #include "engine/core/ShippingBuild.h"
 #include "game/data/SensitiveWords.h"
-#include "game/data/Tables.h"
 #include "server/Battles.h"
-#include "server/ChestDraw.h"
 #include "server/Database.h"
 #include "server/HttpServer.h"
 #include "server/Leaderboards.h"
+#include "server/LootTable.h"
 #include "server/Matchmaker.h"
 #include "server/NoticeQueue.h"
 #include "server/Offers.h"
 #include "server/PlayerRecords.h"
+#include "server/RandomSource.h"
 #include "server/RateLimiter.h"
 #include "server/ServerClock.h"
 #include "server/TlsConnections.h"
 
 class SerializedReply;
+class Settings;
+class Tables;
 
 // The request that the game server handles now. Between two requests, all fields are empty.
 struct CurrentRequest {
@@ -94,7 +95,7 @@ public:
     Logger log;
     ServerClock clock;
     Database database;
-    const SensitiveWords sensitiveWords{tables.GetSensitiveWords()};
+    const SensitiveWords sensitiveWords;
     const LootTable lootTable{tables};
     const PromotionActivity currentFestival = LoadFestival();
     PlayerRecords players{database, clock, lootTable, currentFestival, log};

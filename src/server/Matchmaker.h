@@ -2,10 +2,11 @@
 #include <map>
 #include <vector>
 
-#include "game/account/requests/MatchRequests.h"
+#include "game/account/requests/Response.h"
 #include "server/MatchmakingTable.h"
 
 class GameServer;
+struct MatchTicket;
 
 // Finds companions and battles for players. It knows what each player is doing; MatchmakingTable.h
 // shows how that changes.

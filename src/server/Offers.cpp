@@ -6,7 +6,8 @@
 #include "game/data/GameDay.h"
 #include "game/data/Quality.h"
 #include "game/store/Prices.h"
-#include "server/ChestDraw.h"
+#include "server/LootTable.h"
+#include "server/RandomSource.h"
 
 std::vector<StructPromo> GetStoreOffersOfDay(std::int32_t player, std::int64_t day,
                                              const LootTable& lootTable) {

@@ -1,5 +1,9 @@
 #pragma once
-#include "server/Endpoint.h"
+#include <optional>
+
+#include "server/Reply.h"
+
+class GameServer;
 
 inline constexpr Refusal alreadyDone{"DoneBefore", alreadyDoneCode};
 

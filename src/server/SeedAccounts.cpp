@@ -1,5 +1,7 @@
 #include "server/SeedAccounts.h"
 
+#include "engine/core/Settings.h"
+#include "engine/records/Json.h"
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/GuildRequests.h"
@@ -13,6 +15,7 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
+#include "game/data/Tables.h"
 #include "game/data/TreasureRows.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "server/Endpoint.h"

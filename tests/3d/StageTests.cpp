@@ -1,9 +1,14 @@
 #include <GLES3/gl3.h>
 #include <doctest/doctest.h>
 
+#include "engine/core/AssetGroups.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/AdaptiveQuality.h"
+#include "engine/screen/3d/GpuModel.h"
+#include "engine/screen/3d/Mesh.h"
+#include "engine/screen/3d/Model.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/3d/Stage.h"
 #include "engine/screen/Window.h"

@@ -6,6 +6,7 @@
 #include "game/data/LevelRows.h"
 #include "game/data/Suits.h"
 #include "game/equipment/EquipmentChanges.h"
+#include "game/profile/ProfileChanges.h"
 #include "game/store/Chests.h"
 #include "game/store/OpenChest.h"
 #include "game/store/Prices.h"

@@ -5,7 +5,10 @@
 #include <random>
 
 #include "engine/core/ResourceFolder.h"
+#include "engine/core/Unicode.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/GridLayout.h"
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/TableView.h"
 #include "tests/SourceFolder.h"
 #include "tests/canvas/CanvasClient.h"

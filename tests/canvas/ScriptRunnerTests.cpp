@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/ScriptRunner.h"
 #include "engine/screen/canvas/Touch.h"
 #include "tests/TestFolder.h"

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/TextField.h"
 #include "tests/canvas/CanvasClient.h"
 

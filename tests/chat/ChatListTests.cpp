@@ -2,6 +2,8 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
 #include "game/data/Data.h"

@@ -6,6 +6,9 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/ScrollView.h"
+#include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
 #include "game/account/Account.h"
 #include "game/data/Data.h"

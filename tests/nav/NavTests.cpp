@@ -6,6 +6,7 @@
 
 #include "engine/core/App.h"
 #include "engine/nav/NavAgent.h"
+#include "engine/nav/NavMesh.h"
 
 namespace {
 

@@ -3,6 +3,8 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Camera.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 #include "game/battle/fighters/view/PortraitStage.h"

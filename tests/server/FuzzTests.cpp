@@ -5,6 +5,7 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SocialRequests.h"
+#include "server/Endpoint.h"
 #include "server/EndpointLists.h"
 #include "server/Photos.h"
 #include "tests/Mutate.h"

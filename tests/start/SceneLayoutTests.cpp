@@ -1,4 +1,5 @@
 #include "engine/core/Storage.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/start/view/ClientServices.h"
 #include "game/ui/Scenes.h"
 #include "tests/TestFolder.h"

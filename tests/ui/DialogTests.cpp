@@ -2,6 +2,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/ResourceFolder.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/achievements/view/ShowAchievement.h"
 #include "game/data/AchievementItem.h"
 #include "game/data/GSubjects.h"

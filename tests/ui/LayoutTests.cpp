@@ -2,6 +2,8 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/WallClock.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"
 #include "game/data/Tables.h"

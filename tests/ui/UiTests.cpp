@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/encoding/Encoding.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"

@@ -6,6 +6,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Tokenizer.h"
 #include "engine/screen/3d/Effect.h"
+#include "engine/screen/3d/Model.h"
 #include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/treasures/TreasureEffects.h"

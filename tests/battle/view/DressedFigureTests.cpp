@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"

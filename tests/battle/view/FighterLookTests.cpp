@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/anim/StateMachines.h"
+#include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/Models.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/view/DeathView.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Effect.h"
+#include "engine/screen/3d/Renderer.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/data/RoomRows.h"

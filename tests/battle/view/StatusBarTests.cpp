@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "engine/core/Archive.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"
 #include "game/battle/fighters/Attribute.h"

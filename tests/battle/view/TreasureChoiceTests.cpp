@@ -2,6 +2,7 @@
 
 #include "engine/core/AssetGroups.h"
 #include "engine/core/ResourceFolder.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Label.h"
 #include "engine/sound/Audio.h"

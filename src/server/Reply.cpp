@@ -1,4 +1,6 @@
-#include "server/Endpoint.h"
+#include "server/Reply.h"
+
+#include "engine/records/Json.h"
 
 SerializedReply::SerializedReply(const Refusal& refusal) : isRefusal(true) {
     json = records::ToJson(ResponseClass<NoData>{refusal.code, std::string(refusal.key), {}});
