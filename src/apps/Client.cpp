@@ -1,4 +1,5 @@
 #include "apps/CommandLine.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/start/view/ClientServices.h"
 #if !FOR_PLAYERS

@@ -7,6 +7,7 @@
 #include "bench/BenchmarkReport.h"
 #include "bench/Benchmarks.h"
 #include "bench/HeadlessClient.h"
+#include "engine/screen/Window.h"
 #include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/devtools/view/UIGallery.h"

@@ -5,6 +5,7 @@
 #include "engine/core/App.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/nav/NavAgent.h"
+#include "engine/nav/NavMesh.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/RoomPieces.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/anim/StateMachine.h"
 #include "engine/core/App.h"
 
 Animator::Animator(Object& object, const StateMachine& stateMachine)
@@ -25,6 +26,14 @@ float Animator::Get(std::string_view parameter) const {
 
 float Animator::GetPreviousTrackWeight() const {
     return remainingFadeSeconds > 0 ? remainingFadeSeconds / fadeDuration : 0;
+}
+
+const State& Animator::GetState(const AnimationTrack& track) const {
+    return stateMachine.states[track.stateIndex];
+}
+
+float Animator::Progress(const AnimationTrack& track) const {
+    return track.secondsIntoClip / GetState(track).duration;
 }
 
 bool Animator::IsFadingIntoState(std::string_view state) const {

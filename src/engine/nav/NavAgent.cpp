@@ -1,6 +1,7 @@
 #include "engine/nav/NavAgent.h"
 
 #include "engine/core/App.h"
+#include "engine/nav/NavMesh.h"
 
 // When two agents overlap, each step moves them apart by this fraction of the overlap. With a value
 // near 1, the agents in a crowd tremble.

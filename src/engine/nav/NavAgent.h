@@ -3,7 +3,8 @@
 #include <vector>
 
 #include "engine/core/Transform.h"
-#include "engine/nav/NavMesh.h"
+
+class NavMesh;
 
 // Moves an object on the navigation mesh. Other code sets the public fields, and MoveNavAgents
 // moves the object's Transform, which must be added before this component. The path to the

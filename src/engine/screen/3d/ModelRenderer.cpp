@@ -1,5 +1,10 @@
 #include "engine/screen/3d/ModelRenderer.h"
 
+#include "engine/anim/Animator.h"
+#include "engine/screen/3d/GpuModel.h"
+#include "engine/screen/3d/Model.h"
+#include "engine/screen/3d/Pose.h"
+
 static Transform& GetOrAddTransform(Object& object) {
     auto* transform = object.Find<Transform>();
     return transform ? *transform : object.Add<Transform>();

@@ -1,6 +1,8 @@
 #pragma once
-#include "engine/screen/3d/Pose.h"
 #include "engine/screen/3d/Stage.h"
+
+class Animator;
+struct BonePose;
 
 // Shows a 3D model at the position of its object's Transform. An Animator moves it: normally the
 // one of the same object, but another one can be set, as for a reflection. Without an Animator, the
@@ -35,7 +37,7 @@ public:
 
 private:
     void UpdateBones();
-    BonePoses ComputePoses() const;
+    std::vector<BonePose> ComputePoses() const;
     void MoveBoneSockets();
 
     std::shared_ptr<const GpuModel> gpuModel;

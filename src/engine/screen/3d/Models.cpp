@@ -1,5 +1,10 @@
 #include "engine/screen/3d/Models.h"
 
+#include "engine/core/Archive.h"
+#include "engine/core/AssetGroups.h"
+#include "engine/screen/3d/GpuModel.h"
+#include "engine/screen/3d/Model.h"
+
 Models::Models(const AssetGroups& assets) : assets(assets) {
     assets.archivesClosed.Listen(*this, [this] { effectModels.clear(); });
 }

@@ -1,9 +1,15 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <optional>
+#include <string>
+#include <vector>
 
-#include "engine/core/AssetGroups.h"
-#include "engine/screen/3d/GpuModel.h"
+#include "engine/core/WeakRef.h"
+
+class AssetGroups;
+class GpuModel;
+struct Model;
 
 // The 3D models of the asset groups that are open at the moment. Each model is on the graphics card
 // only once, and only as long as something shows it. Models of effects are shown often but briefly,

@@ -1,6 +1,7 @@
 #pragma once
-#include "engine/anim/Animator.h"
 #include "engine/screen/3d/Model.h"
+
+class Animator;
 
 // The poses of all bones of a model. The functions below compute them from animation clips.
 using BonePoses = std::vector<BonePose>;

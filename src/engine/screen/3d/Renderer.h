@@ -1,33 +1,15 @@
 #pragma once
-#include "engine/screen/3d/Camera.h"
-#include "engine/screen/3d/GpuModel.h"
-#include "engine/screen/3d/WarningZone.h"
-#include "engine/screen/RenderTarget.h"
+#include <glm/glm.hpp>
+#include <vector>
 
-struct ModelInstance {  // a 3D model that is drawn in one frame
-    // Only actors have outlines. Only actors and props cast shadows, and shadows fall only on the
-    // ground and on water.
-    enum Kind { Actor, Prop, Ground, Backdrop, Water };
+#include "engine/screen/Gl.h"
 
-    const GpuModel* gpuModel = nullptr;
-    glm::mat4 worldMatrix{1};
-    // For each bone: the matrix from its rest pose to its current pose. Empty: the model does not
-    // move.
-    std::vector<glm::mat4> boneMatrices;
-    Kind kind = Actor;
-    glm::vec4 flashColour{0};  // colour, and its strength as alpha
-    float extraBrightness = 0;
-    float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
-    // Props and bosses in front of this actor turn half transparent.
-    bool isVisibleBehindProps = false;
-    bool canTurnTransparent = false;  // true for bosses: half transparent where they hide players
-};
-
-struct VisibleObjects {
-    std::vector<ModelInstance> models;
-    std::vector<Particle> particles;
-    std::vector<ActiveWarningZone> zones;
-};
+class RenderTarget;
+struct Atmosphere;
+struct Camera;
+struct ModelInstance;
+struct Particle;
+struct VisibleObjects;
 
 // Draws frames of 3D scenes: shadows, models, outlines and particles. All 3D views (class Stage) of
 // an app share one renderer. The vertices of the models contain their colours, including the darker

@@ -1,5 +1,7 @@
 #include "engine/screen/3d/RunningEffect.h"
 
+#include "engine/screen/3d/GpuModel.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/Pose.h"
 
 RunningEffect::RunningEffect(Object& object, const Effect& effect)

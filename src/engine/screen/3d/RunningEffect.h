@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/screen/3d/Effect.h"
-#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/Stage.h"
 
 // Plays an effect at the position of its object's Transform, and moves with it. The settings in

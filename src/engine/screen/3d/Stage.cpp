@@ -1,5 +1,7 @@
 #include "engine/screen/3d/Stage.h"
 
+#include "engine/screen/3d/Renderer.h"
+
 static Renderer& GetOrAddRenderer(App& app) {
     Renderer* existing = app.Find<Renderer>();
     return existing ? *existing : app.Provide<Renderer>();

@@ -1,10 +1,12 @@
 #pragma once
 #include "engine/core/App.h"
 #include "engine/core/Transform.h"
-#include "engine/screen/3d/Renderer.h"
+#include "engine/screen/3d/Camera.h"
+#include "engine/screen/3d/VisibleObjects.h"
 #include "engine/screen/RenderTarget.h"
 
 class Renderable;
+class Renderer;
 
 // Draws a 3D scene: all Renderable components of its object and of the objects inside it. An app
 // can have several stages. The main one fills the window behind the interface; other components get

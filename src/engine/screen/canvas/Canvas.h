@@ -5,6 +5,7 @@
 #include "engine/screen/canvas/TouchDispatcher.h"
 
 class TextField;
+class Window;
 
 // Draws the rectangles of the interface and passes the window's touches to them. A service of the
 // app. It needs the services Window and AssetGroups; an app has at most one Canvas.

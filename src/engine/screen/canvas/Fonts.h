@@ -1,12 +1,12 @@
 #pragma once
+#include <glm/glm.hpp>
 #include <memory>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
-#include "engine/screen/canvas/TextureAtlas.h"
-
 class AssetGroups;
+struct Bitmap;
 
 struct ShapedGlyph {  // a letter or symbol of a font, ready to be drawn
     std::uint16_t fontFaceIndex, glyphIndex;

@@ -1,6 +1,8 @@
 #include "engine/screen/canvas/Label.h"
 
+#include "engine/core/Unicode.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/TextPainter.h"
 
 Label::Label(Object& object, std::string text, TextStyle style)

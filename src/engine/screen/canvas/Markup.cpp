@@ -6,6 +6,7 @@
 
 #include "engine/core/Emoji.h"
 #include "engine/core/Numbers.h"
+#include "engine/core/Unicode.h"
 
 // This character is shown as '<', but never read as the start of a tag.
 static constexpr char escapedBracket = '\x02';

@@ -3,6 +3,7 @@
 #include <GLES3/gl3.h>
 
 #include "engine/core/Easing.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Image.h"
 
 static void ClearScreen(bool onlyAlpha) {

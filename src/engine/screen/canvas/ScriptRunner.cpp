@@ -4,8 +4,10 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/core/Unicode.h"
 #include "engine/records/Json.h"
 #include "engine/records/Record.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 #include "engine/screen/canvas/Markup.h"

@@ -4,6 +4,8 @@
 
 #include "engine/screen/canvas/Canvas.h"
 
+class Window;
+
 // Runs a script that operates the game like a player. Each line is one step:
 //
 //    tap NAME                 waits until the element exists, then taps it

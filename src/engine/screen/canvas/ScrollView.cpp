@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Easing.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 
 // Seconds per frame in real time. Game time stops while the game is paused, but lists still scroll.

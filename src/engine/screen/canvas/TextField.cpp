@@ -1,7 +1,9 @@
 #include "engine/screen/canvas/TextField.h"
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/EditMenu.h"
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/TextPainter.h"
 #include "engine/screen/canvas/Touch.h"
 

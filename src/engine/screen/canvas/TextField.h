@@ -1,5 +1,6 @@
 #pragma once
-#include "engine/screen/Window.h"
+#include "engine/core/Unicode.h"
+#include "engine/screen/InputEvents.h"
 #include "engine/screen/canvas/EditedText.h"
 #include "engine/screen/canvas/Rect.h"
 #include "engine/screen/canvas/TextLayout.h"

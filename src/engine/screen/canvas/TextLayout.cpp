@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/screen/canvas/Fonts.h"
+#include "engine/screen/canvas/Markup.h"
+
 // Fractions of the font size: height of a line, and distance from the baseline to the middle of the
 // text.
 static constexpr float lineHeightFraction = 1.3f, middleAboveBaseline = 0.38f;

@@ -1,6 +1,12 @@
 #pragma once
-#include "engine/screen/canvas/Fonts.h"
-#include "engine/screen/canvas/Markup.h"
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/screen/canvas/TextStyle.h"
+
+class Fonts;
+struct StyledText;
 
 // Extra pixels below a line that was wrapped, and below the last line of a paragraph.
 struct LineSpacing {

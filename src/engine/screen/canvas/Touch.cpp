@@ -1,7 +1,9 @@
 #include "engine/screen/canvas/Touch.h"
 
 #include "engine/core/App.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/TouchLayer.h"
 
 Touch::Touch(App& app) : app(app) {
     auto& window = app.Get<Window>();
@@ -67,21 +69,4 @@ void Touch::HandleBackKey() {
             layersToNotify.push_back(layer);
     for (const WeakRef<TouchLayer>& layer : layersToNotify)
         if (layer && layer->onBack) std::function(layer->onBack)();
-}
-
-void TouchLayer::Open(std::function<void()> newOnBack, bool whenCovered) {
-    Close();
-    auto& touch = app.Get<Touch>();
-    zIndex = touch.GetCurrIndex() + 100;
-    onBack = std::move(newOnBack);
-    handlesBackWhenCovered = whenCovered;
-    touch.touchLayers.push_back(this);
-}
-
-void TouchLayer::Close() {
-    if (std::exchange(zIndex, 0) != 0) std::erase(app.Get<Touch>().touchLayers, this);
-}
-
-bool TouchLayer::IsTopmost() const {
-    return zIndex != 0 && app.Get<Touch>().GetCurrIndex() == zIndex;
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "engine/screen/Window.h"
+#include "engine/screen/InputEvents.h"
 #include "engine/screen/canvas/Rect.h"
 
 class Canvas;

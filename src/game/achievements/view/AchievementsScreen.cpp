@@ -1,5 +1,6 @@
 #include "game/achievements/view/AchievementsScreen.h"
 
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/achievements/Achievements.h"

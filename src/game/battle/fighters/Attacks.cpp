@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/anim/StateMachine.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Attribute.h"

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/Character.h"
 
 #include "engine/anim/Animator.h"
+#include "engine/anim/StateMachine.h"
 #include "engine/core/Rounding.h"
 #include "engine/nav/NavAgent.h"
 #include "engine/net/NetSession.h"

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/anim/Animator.h"
+#include "engine/anim/StateMachine.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Durations.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/anim/StateMachine.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Attacks.h"
 #include "game/battle/fighters/Damage.h"

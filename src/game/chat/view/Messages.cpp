@@ -1,6 +1,7 @@
 #include "game/chat/view/Messages.h"
 
 #include "engine/core/WallClock.h"
+#include "engine/screen/Window.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"

@@ -1,6 +1,7 @@
 #include "game/devtools/view/GalleryItems.h"
 
 #include "engine/core/WallClock.h"
+#include "engine/screen/canvas/Markup.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"

@@ -1,6 +1,7 @@
 #include "game/guild/view/GuildMemberItem.h"
 
 #include "engine/core/WallClock.h"
+#include "engine/screen/canvas/Markup.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"

@@ -1,6 +1,8 @@
 #include "engine/core/Easing.h"
 #include "engine/core/Files.h"
 #include "engine/core/ResourceFolder.h"
+#include "engine/screen/canvas/Markup.h"
+#include "engine/screen/canvas/ScrollView.h"
 #include "game/account/Api.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/ui/HtmlToText.h"

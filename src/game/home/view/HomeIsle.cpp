@@ -4,6 +4,9 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
 // degrees; not 180, so that the figure looks slightly past the camera

@@ -4,6 +4,7 @@
 #include "engine/core/Storage.h"
 #include "engine/screen/Vibration.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"
 #include "game/chat/ImClient.h"

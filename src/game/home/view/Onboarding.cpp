@@ -1,3 +1,4 @@
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"

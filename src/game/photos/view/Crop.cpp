@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/account/MessageDisplay.h"
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/photos/RemoteImageLoader.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/PlaySFX.h"

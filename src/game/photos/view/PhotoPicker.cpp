@@ -3,6 +3,7 @@
 #include "engine/core/Files.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/GridLayout.h"
+#include "engine/screen/canvas/ScrollView.h"
 #include "game/account/MessageDisplay.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/Screen.h"

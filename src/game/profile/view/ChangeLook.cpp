@@ -4,6 +4,7 @@
 #include "engine/screen/3d/Camera.h"
 #include "engine/screen/3d/Stage.h"
 #include "engine/screen/canvas/GridLayout.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/account/Account.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"

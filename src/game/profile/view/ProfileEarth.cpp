@@ -4,6 +4,7 @@
 
 #include "engine/core/Unicode.h"
 #include "engine/core/WallClock.h"
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/AchievementsScreen.h"

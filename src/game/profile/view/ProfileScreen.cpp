@@ -1,3 +1,4 @@
+#include "engine/screen/canvas/Markup.h"
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"

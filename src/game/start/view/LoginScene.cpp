@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "engine/core/Storage.h"
+#include "engine/screen/Window.h"
 #include "engine/sound/Music.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"

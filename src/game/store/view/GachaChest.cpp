@@ -3,6 +3,7 @@
 #include "engine/anim/StateMachines.h"
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"

@@ -1,6 +1,7 @@
 #include "game/store/view/GiftCalendar.h"
 
 #include "engine/core/WallClock.h"
+#include "engine/screen/canvas/ScrollView.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/GameDay.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/canvas/TouchLayer.h"
 #include "game/ui/view/UiKit.h"
 
 // A menu of up to four actions and a cancel button at the bottom of the dimmed screen. Callers add

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/canvas/TouchLayer.h"
 #include "game/ui/view/UiKit.h"
 
 // A card over the dimmed screen. The player closes it by a tap outside of it, by its close button

@@ -1,6 +1,7 @@
 #include "game/ui/view/KeyboardAvoidance.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/data/GSubjects.h"
 

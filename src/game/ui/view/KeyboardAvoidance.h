@@ -2,6 +2,8 @@
 #include "engine/screen/canvas/TextField.h"
 #include "game/ui/view/UiKit.h"
 
+class Window;
+
 // Keeps the text field that the player is editing above the phone's keyboard. Screens that make
 // room for the keyboard themselves use KeyboardHeight. On all others, this lifts the whole page as
 // far as the field needs. A service of the app.

@@ -1,6 +1,7 @@
 #include "game/ui/view/MessageInputField.h"
 
 #include "engine/core/Unicode.h"
+#include "engine/screen/Window.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/SensitiveWords.h"

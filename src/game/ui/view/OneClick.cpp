@@ -1,5 +1,6 @@
 #include "game/ui/view/OneClick.h"
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/ui/view/PlaySFX.h"
 

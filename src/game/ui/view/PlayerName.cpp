@@ -1,6 +1,7 @@
 #include "game/ui/view/PlayerName.h"
 
 #include "engine/core/Unicode.h"
+#include "engine/screen/canvas/Markup.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 

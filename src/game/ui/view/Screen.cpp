@@ -3,6 +3,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/PlaySFX.h"

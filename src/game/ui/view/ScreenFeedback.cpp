@@ -1,6 +1,9 @@
 #include "game/ui/view/ScreenFeedback.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/InputEvents.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Loading.h"

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "engine/anim/Animator.h"
 #include "engine/screen/3d/Palette.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/enemies/ActiveHazard.h"

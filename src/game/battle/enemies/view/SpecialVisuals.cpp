@@ -1,5 +1,7 @@
 #include "game/battle/enemies/view/SpecialVisuals.h"
 
+#include "engine/anim/Animator.h"
+#include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/net/NetSession.h"
+#include "engine/screen/3d/Model.h"
 #include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Character.h"

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/view/DeathView.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/3d/GpuModel.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/BossDeathView.h"
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/screen/3d/GpuModel.h"
+#include "engine/screen/3d/Model.h"
 #include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/Palette.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"

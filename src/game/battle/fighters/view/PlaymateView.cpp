@@ -1,7 +1,9 @@
 #include "game/battle/fighters/view/PlaymateView.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Player.h"

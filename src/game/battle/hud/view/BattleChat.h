@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/canvas/TouchLayer.h"
 #include "game/ui/view/MessageInputField.h"
 
 class Fighters;

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/canvas/TouchLayer.h"
 #include "game/ui/view/UiKit.h"
 
 // A panel of emojis to send to the companion. For owners of a season card, the player's character

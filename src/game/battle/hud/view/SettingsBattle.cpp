@@ -1,6 +1,7 @@
 #include "game/battle/hud/view/SettingsBattle.h"
 
 #include "engine/net/NetSession.h"
+#include "engine/screen/Window.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"
 #include "game/battle/fighters/Fighters.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/canvas/Touch.h"
+#include "engine/screen/canvas/TouchLayer.h"
 #include "game/ui/view/UiKit.h"
 
 // The settings panel of a battle: network delay and frame rate, the player's attributes, reporting

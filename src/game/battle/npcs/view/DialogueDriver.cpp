@@ -1,5 +1,6 @@
 #include "game/battle/npcs/view/DialogueDriver.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/core/Easing.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Stage.h"

@@ -1,5 +1,6 @@
 #include "game/battle/npcs/view/NPCView.h"
 
+#include "engine/anim/Animator.h"
 #include "engine/anim/StateMachines.h"
 #include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/view/EnemyAppearances.h"

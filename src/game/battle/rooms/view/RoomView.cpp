@@ -1,7 +1,9 @@
 #include "game/battle/rooms/view/RoomView.h"
 
 #include "engine/core/Easing.h"
+#include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/rooms/view/RoomMesh.h"
 

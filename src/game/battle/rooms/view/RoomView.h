@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/3d/Models.h"
+#include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/Stage.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomThemes.h"

@@ -1,6 +1,7 @@
 #include "game/battle/run/view/GraphicsServices.h"
 
 #include "engine/core/App.h"
+#include "engine/core/AssetGroups.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Effect.h"
 #include "engine/screen/3d/Models.h"

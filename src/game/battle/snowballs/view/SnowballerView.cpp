@@ -1,5 +1,7 @@
 #include "game/battle/snowballs/view/SnowballerView.h"
 
+#include "engine/anim/Animator.h"
+#include "engine/anim/StateMachine.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/HealthView.h"

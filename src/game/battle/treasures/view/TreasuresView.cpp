@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/anim/StateMachine.h"
 #include "engine/core/Easing.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Character.h"

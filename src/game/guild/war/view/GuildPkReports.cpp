@@ -1,4 +1,5 @@
 #include "engine/core/WallClock.h"
+#include "engine/screen/canvas/Markup.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "engine/screen/3d/RunningEffect.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"

@@ -1,0 +1,33 @@
+#pragma once
+#include <glm/glm.hpp>
+#include <vector>
+
+#include "engine/screen/3d/Particle.h"
+#include "engine/screen/3d/WarningZone.h"
+
+class GpuModel;
+
+struct ModelInstance {  // a 3D model that is drawn in one frame
+    // Only actors have outlines. Only actors and props cast shadows, and shadows fall only on the
+    // ground and on water.
+    enum Kind { Actor, Prop, Ground, Backdrop, Water };
+
+    const GpuModel* gpuModel = nullptr;
+    glm::mat4 worldMatrix{1};
+    // For each bone: the matrix from its rest pose to its current pose. Empty: the model does not
+    // move.
+    std::vector<glm::mat4> boneMatrices;
+    Kind kind = Actor;
+    glm::vec4 flashColour{0};  // colour, and its strength as alpha
+    float extraBrightness = 0;
+    float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
+    // Props and bosses in front of this actor turn half transparent.
+    bool isVisibleBehindProps = false;
+    bool canTurnTransparent = false;  // true for bosses: half transparent where they hide players
+};
+
+struct VisibleObjects {
+    std::vector<ModelInstance> models;
+    std::vector<Particle> particles;
+    std::vector<ActiveWarningZone> zones;
+};
