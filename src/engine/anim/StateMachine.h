@@ -50,7 +50,7 @@ struct ProjectileMuzzle {
 
 struct HazardSound {
     std::string name;
-    float delay = 0;  // seconds after the hazard was cast
+    float delay = 0;  // seconds after the hazard starts
 };
 
 // Something that an attack casts and that then hits players by itself, such as a beam, a projectile
@@ -62,7 +62,7 @@ struct Hazard {
     HazardOrigin origin = Caster;
     std::string muzzle;                 // the caster's muzzle from which it starts
     bool endsWithAttack = false;        // it also moves with the caster until then
-    bool isBlockedByObstacles = false;  // true for beams: they end at the first wall or player
+    bool isBlockedByObstacles = false;  // true for some beams: they end at the first wall or player
     bool pointsAtTarget = false;
     float forwardOffset = 0;  // distance from the muzzle to the hazard's start
     std::vector<HitArea> hitAreas;
@@ -94,7 +94,7 @@ struct Skill {
     float dashDistance = 0;  // length of the skill's dash or leap
     std::vector<HitArea> hitAreas;
     std::optional<HitArea> dashHitArea;    // area around a dashing actor in which it hits players
-    std::vector<std::string> hazardNames;  // each attack casts one of them
+    std::vector<std::string> hazardNames;  // a Cast event without a name casts one of them
     float speedRotate = 0;  // max degrees per frame that the actor turns during the strike
     std::string nextSkill;  // name of the skill that always follows this one
     int maxInterval = 1;    // if possible, this many other skills are used before this one again
@@ -119,7 +119,8 @@ struct StateMachine {  // shared by all actors of the same kind
     bool isInterruptedByHits = false;
     // True: the actor turns neither toward its target before an attack, nor toward attackers.
     bool keepsHeading = false;
-    bool hasShield = false;  // protects the actor, except during skills with `lowersShield`
+    // True: a shield blocks melee hits from the front, except during skills with `lowersShield`.
+    bool hasShield = false;
     float radius = 0.5f, height = 1.6f;  // of the actor's body, before scaling
     // Scales the body, the model, the muzzles and the range of a player's weapon, but no HitArea.
     float scale = 1;

@@ -188,7 +188,7 @@ private:
     }
 
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
-    // the first strike state while the given condition is met.
+    // the first strike state if the given condition is met when the strike starts.
     void AddAlternativeAttackAnimation(Tokenizer& line) {
         if (!isAfterSkillLine) throw ContentError("an \"or\" line must be below a \"skill\" line");
         const int strikeIndex = int(stateMachine->states.size()) - 1;

@@ -56,7 +56,7 @@ ByteView MemoryMapFile(const std::filesystem::path& file) {
     return {static_cast<const std::byte*>(start), size};
 }
 
-// Reads values one after the other from the list of assets in an archive.
+// Reads values one after the other from an archive.
 class ArchiveReader {
 public:
     ArchiveReader(ByteView bytes, const std::filesystem::path& file)

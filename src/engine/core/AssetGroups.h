@@ -10,8 +10,8 @@
 #include "engine/core/Logger.h"
 
 // Opens and closes the asset archives that each scene needs, and finds assets in the open ones. The
-// bytes of an asset are only valid until its archive is closed, so assets must be loaded again
-// after a change of scene.
+// bytes of an asset are only valid until its archive is closed, so assets that belong to one scene
+// must be loaded again when this scene is opened again.
 class AssetGroups {
 public:
     enum class UIType { ALL, MAIN, BATTLE };  // which scenes use an asset
@@ -39,8 +39,8 @@ public:
     // Emitted with the error message when an asset is damaged. The asset is then treated as
     // missing. The event is not emitted again until ReloadDamagedArchives has reopened all damaged
     // archives, whose files may have been repaired in the meantime. ReloadDamagedArchives throws
-    // ContentError if the list of assets in a file is damaged. A damaged asset is only found when
-    // it is needed again.
+    // ContentError if the list of assets in a file is damaged. It does not check the assets
+    // themselves: if one is still damaged, this is only noticed when it is loaded again.
     mutable Event<const std::string&> damagedArchiveFound;
     void ReloadDamagedArchives();
 
@@ -53,7 +53,7 @@ public:
     AssetBytes LoadFontPrefab(std::string_view name) const;
     AssetBytes LoadVFXPrefab(std::string_view name) const;          // a model for visual effects
     AssetBytes LoadEnvironmentPrefab(std::string_view name) const;  // a model for rooms' scenery
-    AssetBytes LoadLookPrefab(std::string_view name) const;  // model of an equipment item or a face
+    AssetBytes LoadLookPrefab(std::string_view name) const;  // a model that all scenes can use
     AssetBytes LoadCharacterPrefab(std::string_view name) const;
 
 private:

@@ -40,8 +40,8 @@ static void StoreSymbolName(void* name, std::uintptr_t, const char* symbol, std:
 }
 
 // Writes one line of the backtrace. `function` is the name of the function at `address`. The debug
-// information contains this name only if other functions were inlined there. Otherwise `function`
-// is null, and the name is taken from the symbol table.
+// information contains this name only if the function was inlined, or if others were inlined into
+// it. Otherwise `function` is null, and the mangled name is taken from the symbol table.
 static int WriteStackFrame(void* out, std::uintptr_t address, const char* file, int line,
                            const char* function) {
     if (!function) backtrace_syminfo(symbols, address, StoreSymbolName, IgnoreError, &function);

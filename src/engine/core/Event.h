@@ -31,8 +31,8 @@ private:
     int nestedEmitCount = 0;
 };
 
-// Calls its listeners in the order in which they were added. A listener is removed when its owner
-// is destroyed.
+// Calls its listeners in the order in which they were added. A listener is no longer called after
+// its owner has been destroyed.
 template <class... Args>
 class Event : ListenerList {
 public:

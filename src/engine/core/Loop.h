@@ -19,7 +19,7 @@ struct Clock {
     double timeScale = 1;  // 0 while the game is paused
 
     double DeltaTime() const { return frameDuration * timeScale; }
-    // Game rules use these functions to run at the same intervals on clients and servers.
+    // For periodic work that does not have to run in each frame.
     bool IsEveryFifthFrame() const { return frame % 5 == 0; }
     bool IsFirstFrameOfSecond() const { return frame % 60 == 0; }
 };
@@ -73,7 +73,7 @@ private:
     std::vector<RunningTask> runningTasks;
     std::vector<ActiveTween> tweens;
     TweenId lastTweenId = 0;
-    std::vector<TweenId> cancelledTweens;  // stopped while tweens are called
+    std::vector<TweenId> cancelledTweens;  // passed to Stop since tweens were last called
 };
 
 // A coroutine that awaits this object continues as soon as `isDue` returns true. This is checked

@@ -4,6 +4,7 @@
 #include <string_view>
 
 // Parses a text that contains only a number, such as 12 or -0.5. Returns nothing if the text
-// contains anything else, or if the number does not fit the type.
+// contains anything else, or if an integer does not fit the type. A floating-point number that is
+// too large becomes infinite, and the words "inf" and "nan" are accepted, too.
 template <class Number>
 std::optional<Number> ReadNumber(std::string_view text);

@@ -8,9 +8,9 @@ std::u32string DecodeUtf8(std::string_view text);
 std::string EncodeUtf8(std::u32string_view text);
 char32_t RemoveFirstCharacter(std::string_view& text);
 
-// A range of Unicode characters, including `first` and `last`. GetDisplayableRanges returns all
-// characters that our fonts contain: Latin, Greek, Cyrillic, Chinese, Japanese and Korean, symbols
-// and emoji.
+// A range of Unicode characters, including `first` and `last`. GetDisplayableRanges returns the
+// characters that players may use in texts: Latin, Greek, Cyrillic, Chinese, Japanese and Korean,
+// symbols and emoji.
 struct CharacterRange {
     char32_t first, last;
 };
@@ -25,8 +25,8 @@ bool IsInvisibleCharacter(char32_t character);
 // characters, and marks that are only visible together with another character.
 bool IsBlank(std::string_view text);
 
-// Cleans up the name of a player or guild. Removes characters that are invisible or that our fonts
-// lack: spaces at both ends, tone marks, keycap frames, variation selectors, and emoji joiners that
-// are not next to an emoji. Inside the name, all special kinds of spaces are replaced by the same
-// wide one.
+// Cleans up the name of a player or guild. Removes spaces at both ends, tone marks, keycap frames,
+// variation selectors, and emoji joiners that are not next to an emoji. Inside the name, all
+// unusual spaces that have a width are replaced by the same wide one. Other invisible characters,
+// such as direction marks and tabs, stay there.
 std::string NormalizeName(std::string_view name);

@@ -38,7 +38,8 @@ static unsigned ReadExifOrientation(std::string_view exifData) {
 }
 
 // Returns how the camera was held, as the Exif orientation from 1 (upright) to 8. The Exif data is
-// in one of the sections before the image data. Each section starts with its length.
+// in one of the sections before the image data. Each section starts with the byte 0xff, its kind
+// and its length.
 static unsigned FindExifOrientation(std::string_view file) {
     constexpr std::string_view exifSignature("Exif\0\0", 6);
     for (std::size_t offset = 2; ReadNumberAt(file, offset, 1, false) == 0xff;) {

@@ -7,8 +7,8 @@
 // near 1, the agents in a crowd tremble.
 static constexpr float pushFraction = 0.6f;
 static constexpr int stepsPerPathfinding = 5;
-// If an agent is farther than this from its last position, it was teleported. Steps and pushes are
-// shorter.
+// If other code has moved an agent farther than this since its last step, the agent was teleported
+// and needs a new path.
 static constexpr float teleportDistance = 0.5f;
 
 static glm::vec3 Horizontal(const glm::vec3& v) { return {v.x, 0, v.z}; }

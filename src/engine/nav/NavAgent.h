@@ -6,10 +6,10 @@
 
 class NavMesh;
 
-// Moves an object on the navigation mesh. Other code sets the public fields, and MoveNavAgents
-// moves the object's Transform, which must be added before this component. The path to the
-// destination is computed again every fifth step, and immediately if the object was teleported,
-// starts to walk, or reaches the end of its path after the destination has moved.
+// Moves an object on the navigation mesh. Other code sets the public fields except `velocity`, and
+// MoveNavAgents moves the object's Transform, which must be added before this component. The path
+// to the destination is computed again every fifth step, and immediately if the object was
+// teleported, starts to walk, or reaches the end of its path after the destination has moved.
 class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);
@@ -22,7 +22,8 @@ public:
     bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
     bool isPushable = true;  // false for players and bosses
 
-    // Without pushes. The body should face in this direction.
+    // Set by MoveNavAgents: how the agent walks, without pushes. The body should face in this
+    // direction.
     glm::vec3 velocity{};
 
     Transform& transform;

@@ -40,7 +40,7 @@ public:
     std::optional<glm::vec3> Raycast(const glm::vec3& from, const glm::vec3& to) const;
 
     // Returns the corners of the shortest path, without its start. The last one is `to`, or the
-    // reachable point that is nearest to it.
+    // reachable point that is nearest to it. Empty if one of the points is not near the mesh.
     std::vector<glm::vec3> FindPath(const glm::vec3& from, const glm::vec3& to) const;
 
 private:

@@ -15,7 +15,8 @@ static constexpr std::size_t authenticationCodeBytes = 8;
 static constexpr std::size_t maxHeaderBytes = 64;
 
 static constexpr double keepAliveInterval = 0.25;
-// Seconds by which an acknowledgement is delayed, so that it can be sent together with data.
+// A datagram that contains only an acknowledgement is sent at the earliest this many seconds after
+// the previous datagram. Often there is new data by then, and one datagram is enough for both.
 static constexpr double acknowledgementDelay = 0.03;
 // A chunk is considered lost if a datagram that was sent this many seconds later has arrived.
 static constexpr double reorderTolerance = 0.01;

@@ -30,7 +30,7 @@ protected:
     ~RemoteCallBase() = default;
 
     ClientId GetLocalClientId() const;
-    bool MustSendToPeers() const;  // true if the call must also run on other machines
+    bool MustSendToPeers() const;
     bool RunsHandlerLocally() const;
     void Send(Net::ByteView arguments, std::optional<ClientId> onlyClient = {}) const;
 

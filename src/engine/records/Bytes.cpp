@@ -100,7 +100,7 @@ struct BinaryRecordReader {
         std::int32_t count = 0;
         if (!ReadElementCount(count) || (type.kind == TypeKind::Optional && count > 1))
             return false;
-        // Limits nested records, so that they cannot overflow the stack.
+        // Limits how deeply lists are nested, so that they cannot overflow the stack.
         if (++nestingDepth > 16) return false;
         type.container->clear(list);
         while (count-- > 0) {

@@ -11,7 +11,6 @@ constexpr float volumeSFX = 0.8f;
 
 float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX; }
 
-// The sound source that belongs to one object.
 class ObjectSoundSource : public Component {
 public:
     ObjectSoundSource(Object& object, AudioMixer& mixer)

@@ -19,7 +19,7 @@ public:
 
     // These functions play an effect once, in addition to all other sounds. `Short` and `Medium` in
     // their names stand for the length of the effect, and `NoDelay` for effects that must start
-    // without delay. Currently all effects start without delay. PlayShort can skip the first
+    // without delay. Currently these words make no difference. PlayShort can skip the first
     // `startSeconds` of the effect.
     void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
         Play(name, false, type, startSeconds);
@@ -62,7 +62,7 @@ private:
 
     AudioMixer& mixer;
     const AssetGroups& assets;
-    // Decoded sound effects by name. If all of them were used, they would take about 12 MB.
+    // Decoded sound effects by name. If all of them were used, they would take about 14 MB.
     std::unordered_map<std::string, SoundClip> clips;
     std::shared_ptr<SoundSource> sfx;
     std::shared_ptr<SoundSource> sfxDown;  // for effects at half volume

@@ -41,7 +41,8 @@ void AudioMixer::LimitVolume(std::span<float> stereo) {
 // If the same effect starts several times at almost the same time, for example because twenty
 // enemies shoot in one frame, it must not become twenty times as loud. The first one plays
 // normally. If another one starts within 30 ms, the current volume of the first one is subtracted
-// from its volume. So it only becomes audible when the first one fades out.
+// from its volume. So it is only audible while it is louder than the first one, for example because
+// that one fades out.
 void AudioMixer::LowerDuplicateSounds() {
     constexpr std::size_t maxStartDifference = sampleRate * 3 / 100;
     playingClips.clear();

@@ -52,7 +52,8 @@ void Music::Update() {
     musicCurrent = &musicChannels[musicCurrent == &musicChannels[0]];
     musicCurrent->trackPlayer->SetVolume(loopStartsAtFullVolume ? 1 : 0);
     // Both track players now play the same passage of the music at the same time, so the change
-    // from one to the other cannot be heard.
+    // from one to the other cannot be heard. If `loopStartsAtFullVolume` is set, the previous one
+    // plays the last notes of the track instead, which fade away.
     musicCurrent->trackPlayer->PlayDelayedCopyOf(*previousChannel.trackPlayer,
                                                  loopTimeEnd - loopTimeStart);
     if (!loopStartsAtFullVolume) FadeVolumeTo(*musicCurrent, 1, 3);

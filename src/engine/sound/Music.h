@@ -27,7 +27,8 @@ public:
     void Update() override;
 
 private:
-    // Plays one track. There are two channels, so that tracks can overlap.
+    // Plays one track. There are two channels, so that the end of a track can overlap with its
+    // repetition.
     struct MusicChannel {
         std::shared_ptr<TrackPlayer> trackPlayer;
         Loop::TweenId fadeTween = 0;

@@ -27,8 +27,8 @@ static CURLcode ReplaceVerification(CURL*, void* tlsContext, void* trusted) {
 }
 
 void TrustedCertificate::RequireFor(void* curlHandle) const {
-    // No public authorities are loaded, so libcurl rejects all certificates that
-    // VerifyCertificate does not accept.
+    // VerifyCertificate alone decides whether the certificate is accepted. So the certificates of
+    // public authorities need not be loaded, and the host name is not checked.
     curl_easy_setopt(curlHandle, CURLOPT_CAINFO, nullptr);
     curl_easy_setopt(curlHandle, CURLOPT_SSL_VERIFYHOST, 0L);
     curl_easy_setopt(curlHandle, CURLOPT_SSL_CTX_FUNCTION, ReplaceVerification);

@@ -11,7 +11,7 @@ struct Camera {
     glm::mat4 ComputeViewProjection(float aspectRatio) const;
 
     // Returns where a point of the world is on a screen of this size, in pixels from the bottom
-    // left. z is its distance from the camera; it is below 0 if the point is behind the camera.
+    // left. z is its distance in front of the camera; it is below 0 if the point is behind it.
     glm::vec3 ToScreenPoint(glm::vec3 worldPoint, glm::ivec2 screenSize) const;
 };
 

@@ -185,7 +185,7 @@ private:
 
     const ParticleEmitter& emitter;
     const EffectState& effectState;
-    const float effectTime;  // age of the effect, after its warning was stretched
+    const float effectTime;  // age that the effect would have if its warning were not stretched
     const float beamLength;
     const std::uint32_t seed;
 
@@ -196,7 +196,7 @@ private:
     float progress = 0;   // from 0 to 1
     float direction = 0;  // horizontal, in radians
     float speed = 0;
-    bool isPermanent = false;  // the particle never disappears; its look pulses
+    bool isPermanent = false;  // the particle stays until the effect is stopped; its look pulses
 };
 
 }  // namespace

@@ -6,20 +6,20 @@
 #include "engine/screen/3d/Palette.h"
 #include "engine/screen/3d/WarningZone.h"
 
-// Visual effects, which are defined in a text file. A running effect only consists of a name, a
-// position and an age. All its particles are computed from these in each frame, so no particles are
+// Visual effects, which are defined in a text file. A running effect stores no particles. They are
+// all computed in each frame from its EffectState, for example from its age. So no particles are
 // left over when an effect starts again.
 
 // Emits particles, once or endlessly. Normally each particle disappears after its lifetime. But if
-// an endless emitter has only one particle, or evenly spaced ones, these particles never disappear.
-// Instead they change back and forth between their first and their last look.
+// an endless emitter has only one particle, or evenly spaced ones, these particles stay until the
+// effect is stopped. They change back and forth between their first and their last look.
 struct ParticleEmitter {
     std::string model;        // name of a 3D model to show instead of the picture
     float pictureIndex = 0;   // index from FindParticlePicture
     float particleCount = 1;  // a whole number, stored as a float for calculations
 
     float delay = 0;           // seconds until the first particle appears
-    float spawnDuration = 0;   // seconds from the first to the last particle
+    float spawnDuration = 0;   // seconds in which the particles appear one after the other
     glm::vec2 lifetime{0.5f};  // minimum and maximum in seconds
     glm::vec2 speed{0};        // minimum and maximum speed of the particles
     glm::vec2 height{0};       // minimum and maximum height at which particles appear

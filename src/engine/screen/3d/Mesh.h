@@ -11,7 +11,7 @@ struct Vertex {
     glm::vec3 position{0};
     glm::vec3 normal{0, 1, 0};
     glm::vec2 uv{0};                // texture coordinates
-    glm::vec4 colour{1};            // colour on the screen; alpha: how much the vertex glows
+    glm::vec4 colour{1};            // sRGB colour before lighting; alpha: how much the vertex glows
     glm::u8vec4 joints{0};          // indexes of up to four bones that move the vertex
     glm::vec4 weights{1, 0, 0, 0};  // how strongly each of these bones moves the vertex
 };

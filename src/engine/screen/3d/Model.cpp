@@ -135,7 +135,7 @@ private:
         }
     }
 
-    json gltfJson;   // the JSON part of the file
+    json gltfJson;
     ByteView bytes;  // the binary part of the file
 };
 

@@ -4,7 +4,7 @@
 #include "engine/core/Archive.h"
 #include "engine/screen/3d/Mesh.h"
 
-// A 3D model as it is stored in its file. The world and all models have left-handed coordinates: x
+// A 3D model that was read from a file. The world and all models have left-handed coordinates: x
 // points right, y up and z forward.
 
 struct AnimationClip {

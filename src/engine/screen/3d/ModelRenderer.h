@@ -5,8 +5,8 @@ class Animator;
 struct BonePose;
 
 // Shows a 3D model at the position of its object's Transform. An Animator moves it: normally the
-// one of the same object, but another one can be set, as for a reflection. Without an Animator, the
-// model repeats its clip `idle`.
+// one of the same object, but another one can be set, as for the statue of a dead player. Without
+// an Animator, the model repeats its clip `idle`.
 class ModelRenderer final : public Renderable {
 public:
     explicit ModelRenderer(Object& object, std::shared_ptr<const GpuModel> gpuModel = nullptr);

@@ -17,7 +17,7 @@ struct Model;
 // such model.
 class Models : public WeakRefTarget {
 public:
-    // Kinds of 3D models. Look: equipment and faces of players.
+    // Kinds of 3D models. Look: equipment and faces of players, and things on the home screen.
     enum ModelCategory { Character, Look, Environment, Effect };
 
     explicit Models(const AssetGroups& assets);

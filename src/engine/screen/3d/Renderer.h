@@ -13,7 +13,7 @@ struct VisibleObjects;
 
 // Draws frames of 3D scenes: shadows, models, outlines and particles. All 3D views (class Stage) of
 // an app share one renderer. The vertices of the models contain their colours, including the darker
-// shade of creases and corners. So models can do without textures.
+// shade of creases and undersides. So models can do without textures.
 class Renderer {
 public:
     Renderer();

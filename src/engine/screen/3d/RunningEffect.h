@@ -11,7 +11,7 @@ public:
     void Update() override;
     void AddToFrame(VisibleObjects& frame) override;
 
-    void Stop();                    // no new particles appear; the existing ones end normally
+    void Stop();                    // ends endless emitters; their existing particles end normally
     void PauseFor(double seconds);  // does nothing if the effect is already paused
     bool HasEffectEnded() const;
 

@@ -14,8 +14,8 @@ struct ModelInstance {  // a 3D model that is drawn in one frame
 
     const GpuModel* gpuModel = nullptr;
     glm::mat4 worldMatrix{1};
-    // For each bone: the matrix from its rest pose to its current pose. Empty: the model does not
-    // move.
+    // For each bone: the matrix from its rest pose to its current pose. Empty: the model is not
+    // animated.
     std::vector<glm::mat4> boneMatrices;
     Kind kind = Actor;
     glm::vec4 flashColour{0};  // colour, and its strength as alpha

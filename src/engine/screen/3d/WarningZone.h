@@ -16,7 +16,7 @@ struct WarningZone {
     float widthOrAngle = 1;            // width of a box, or angle of a fan in degrees
     glm::vec3 offset{0};               // position relative to that of the attack
     float yawDegrees = 0;              // direction relative to that of the attack
-    float visibleSecondsAfterHit = 0;  // while the zone continues to hurt
+    float visibleSecondsAfterHit = 0;  // above 0 if the attack continues to hurt
     glm::vec3 colour = dangerColour;
 };
 

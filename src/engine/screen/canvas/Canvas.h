@@ -16,7 +16,7 @@ public:
     // First emits drawingBackground, then draws the interface over what the listeners have drawn.
     // Afterwards depth test and culling are off and blending is on.
     void Draw();
-    Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: the window's size
+    Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: Window::size
 
     // Returns the topmost element that accepts touches at this point of the screen, or null.
     Rect* HitTest(glm::vec2 point) const;
@@ -29,7 +29,7 @@ public:
         float alpha;
     };
     std::vector<VisibleElement> GetVisibleElements() const;
-    WeakRef<Rect> coveringElement;  // while it exists, all elements below it count as invisible
+    WeakRef<Rect> coveringElement;  // while it is visible, all elements below it count as invisible
 
     Painter painter;
     Pictures pictures;

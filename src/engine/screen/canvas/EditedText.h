@@ -4,8 +4,9 @@
 #include <string_view>
 
 // A text with a caret and a selection, and the operations of the editing keys. A position is a
-// place between two characters; 0 is before the first one. An emoji that consists of several
-// characters, such as a family, is treated as one.
+// place between two characters; 0 is before the first one. An emoji can consist of several
+// characters, such as a family. GetPreviousCaretPosition and GetNextCaretPosition skip all of them
+// at once.
 class EditedText {
 public:
     void Set(std::u32string text);           // moves the caret to the end of the text

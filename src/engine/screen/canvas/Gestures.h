@@ -35,7 +35,9 @@ public:
         : minMovementPixels(minMovementPixels), maxTouches(maxTouches) {}
 
     Event<> moved, completed;
-    glm::vec2 deltaTranslation{0};  // pixels since the last event, as the average of all fingers
+    // Pixels since the last event, as the average of all fingers. For the first event: movement of
+    // one finger since it touched the screen.
+    glm::vec2 deltaTranslation{0};
     glm::vec2 startPoint{0};
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;

@@ -7,7 +7,7 @@ public:
     GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing = {});
     void LateUpdate() override { ArrangeChildren(); }
 
-    float ArrangeChildren();  // returns the total height of the rows
+    float ArrangeChildren();  // returns the height of all rows and the padding above them
 
     int columns;
     glm::vec2 cellSize, spacing;  // pixels

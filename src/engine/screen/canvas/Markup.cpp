@@ -84,7 +84,7 @@ std::optional<MarkupTag> ReadTag(std::string_view& text) {
 float ParseFontSize(std::string_view value, float baseSize) {
     const float size =
         value.ends_with('%') ? baseSize * ParseNumber(value) / 100 : ParseNumber(value);
-    // Limited, because players can write any size into their texts.
+    // Limited, in case a text that a player has written is shown without EscapeMarkup.
     return std::clamp(size, 1.0f, baseSize * 4);
 }
 

@@ -95,7 +95,8 @@ public:
     bool acceptsTouches = true;  // false: touches pass through this rectangle and everything in it
 
     // An event goes to the nearest element with a handler for it: the touched element or one of its
-    // parents. But `onUp`, `onEnter` and `onExit` go to the element whose `onDown` was called.
+    // parents. But `onUp`, `onEnter` and `onExit` go to the element whose `onDown` was called, and
+    // `onPossibleDrag` goes to the touched element and all its parents.
     TouchHandler onClick, onDown, onUp;
     TouchHandler onEnter;         // the finger that pressed this element moves back onto it
     TouchHandler onExit;          // the finger leaves this element, or the press is cancelled
@@ -125,5 +126,7 @@ public:
     virtual std::string GetShownText() { return ""; }  // the visible text, without tags
 
     Rect& rect;
-    bool acceptsTouches = true;  // false: touches reach the elements below
+    // False: touches reach the elements below, unless the rectangle has a touch handler or another
+    // graphic that accepts touches.
+    bool acceptsTouches = true;
 };

@@ -10,7 +10,7 @@ class Window;
 //
 //    tap NAME                 waits until the element exists, then taps it
 //    type TEXT
-//    enter                    presses the enter key, which ends a line or sends the text
+//    enter                    presses the enter key, which sends the text
 //    erase                    deletes the whole text of the field that has the focus
 //    compose TEXT             shows TEXT as an input method does before `type` commits it
 //    drag X Y X Y             from one point to another, in pixels from the top left

@@ -21,11 +21,11 @@ public:
     Rect& rect;                // the visible area
     Rect& content;             // everything that can be scrolled; it moves within `rect`
     float scrollVelocity = 0;  // pixels per second
-    float pageSize = 0;  // page size in pixels; if above 0, the list stops only at multiples of it
+    float pageSize = 0;     // pixels; if above 0, the list moves to a multiple of it after a drag
     bool isEnabled = true;  // false: the player cannot scroll
 
-    // Emitted after the content was moved, by the player or by code, or its height has changed. The
-    // parameter is 1 at the start of the content and 0 at its end.
+    // Emitted after the content was moved, by the player or by code, or GetMaxScrollOffset() has
+    // changed. The parameter is 1 at the start of the content and 0 at its end.
     Event<float /*normalised*/> scrollPositionChanged;
 
 private:

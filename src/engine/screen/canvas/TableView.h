@@ -53,7 +53,8 @@ protected:
     // Shows the new data of a row that was replaced. The rows below it do not move.
     void UpdateOneCell(int index);
     void ScrollToBottomWithoutAnim();  // call it after scrolling to the end, to show the last rows
-    void EnsureVisibleCells();  // if no row is in the visible area, shows the rows closest to it
+    // If no cell is in the visible area, shows the rows there, or the row that is closest to it.
+    void EnsureVisibleCells();
 
 private:
     // SwipeUp brings later rows into view, SwipeDown earlier ones.
@@ -103,7 +104,7 @@ public:
 //     class GiftList : public TableView<Gift> {
 //         using TableView::TableView;
 //         Cell& MakeCell(Object& object) override { return object.Add<GiftCell>(); }
-//         float CellHeightAtIndex(int) const override { return 11 * unit; }
+//         float CellHeightAtIndex(int) const override { return 110; }  // pixels
 //     };
 template <class Row>
 class TableView : public TableViewBase {

@@ -34,7 +34,7 @@ struct TextLayout {
     };
 
     // GetCaretBox returns where a caret before this character is drawn. FindNearestCharacter
-    // returns the index of the character that is nearest to a point.
+    // returns the index at which the caret is nearest to a point.
     Box GetCaretBox(std::uint32_t characterIndex) const;
     std::uint32_t FindNearestCharacter(glm::vec2 point) const;
 

@@ -33,10 +33,10 @@ private:
         bool hasFingerMoved = false;  // the finger has moved too far for a tap
         bool isFingerInsideElement = true;
 
-        // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
-        // normally the point where it first touched the screen. But elements with an onDown handler
-        // show during the touch whether the finger is still on them. For these, the current point
-        // is used, so that the click matches what the player sees.
+        // Returns the point that the player wants to click. A thumb drifts during a tap, so after a
+        // short movement this is still the point where it first touched the screen. But elements
+        // with an onDown handler show during the touch whether the finger is still on them. For
+        // these, the current point is used, so that the click matches what the player sees.
         glm::vec2 GetIntendedPoint(glm::vec2 position) const {
             return hasFingerMoved || onDownTarget ? position : startPosition;
         }
