@@ -21,7 +21,7 @@ static constexpr glm::vec3 behindDoor(0, 0, 0.5f);
 // position this far ahead within this time.
 static constexpr float lookAheadDistance = 0.5f, lookAheadSeconds = 0.5f;
 static constexpr double offerDisplaySeconds = 2.5;
-// seconds; after that the bot attacks despite all threats
+// seconds without an attack; after that the bot attacks despite all threats
 static constexpr double retreatTimeout = 4;
 
 Bot& Bot::GetOrCreate(const App& client) {
@@ -37,7 +37,7 @@ Bot::Bot(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     });
 }
 
-// Returns whether the player is close enough to use the NPC or chest.
+// Returns whether the player has reached the NPC or chest and can stop.
 static bool IsBeside(const Player& me, const Transform& target) {
     return glm::length(me.transform.WorldPosition() - target.WorldPosition()) < 2.5f;
 }
@@ -121,8 +121,8 @@ bool Bot::IsWandering() const {
     return static_cast<float>((hash >> 12) % 1000) < wanderTimeFraction * 1000;
 }
 
-// Returns the nearest position from which the player can hit the enemy and where no attack hits the
-// player. If there is none, returns the position of the enemy.
+// Tests eight positions around the enemy. Returns the nearest one from which the player can hit the
+// enemy and where no attack hits the player. If there is none, returns the position of the enemy.
 static glm::vec3 FindAttackPosition(const Player& me, const Character& enemy,
                                     const ThreatMap& threats) {
     static constexpr int directionCount = 8;

@@ -50,7 +50,6 @@ static CommandResult WaitSeconds(CommandArguments& arguments) {
     return {{}, [&clock, endTime = clock.time + seconds] { return clock.time >= endTime - 1e-6; }};
 }
 
-// Moves all players to a later room.
 static CommandResult GoToRoom(CommandArguments& arguments) {
     static constexpr double timeout = 15;
     const std::int32_t room = arguments.ReadInteger("a room");

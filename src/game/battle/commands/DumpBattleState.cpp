@@ -59,11 +59,11 @@ struct TrapDump {
 };
 
 struct BattleDump {
-    double time = 0;        // seconds of the battle's clock
+    double time = 0;        // game time in seconds, see Clock::time
     std::int32_t pass = 0;  // index of the room in the run
     std::int32_t room = 0;  // id of the room in the tables
     bool door = false;
-    std::optional<std::string> result;  // empty until the battle has ended
+    std::optional<std::string> result;  // empty until the battle is won or lost
     std::vector<TrapDump> traps;
     std::vector<FighterDump> fighters;
     RECORD(BattleDump, time, pass, room, door, result, traps, fighters)

@@ -71,7 +71,7 @@ bool ThreatMap::IsWalkable(glm::vec3 offset) const {
 }
 
 // Returns the direction closest to the given one that avoids permanent threats, such as fires. If
-// there is none, returns the given one.
+// there is none within 90 degrees to each side, returns the given one.
 glm::vec3 ThreatMap::SteerAroundPermanentThreats(glm::vec3 direction) const {
     static constexpr float stepLength = 0.5f;
     const auto isBurning = [this](glm::vec3 offset) {

@@ -16,10 +16,11 @@ public:
     // joined or reconnected since then.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
-    float moveDistance;          // units
-    float moveDuration;          // seconds
-    float moveDelay = 0;         // seconds until it moves; before that it hits nobody
-    float telegraphSeconds = 0;  // seconds for which the ground had been marked before the cast
+    float moveDistance;   // units
+    float moveDuration;   // seconds
+    float moveDelay = 0;  // seconds until it moves; before that it hits nobody
+    // Seconds for which the ground had been marked before the cast, multiplied by the attack speed.
+    float telegraphSeconds = 0;
     // True for only one of the hazards that are cast together. False if this peer learns of the
     // cast late.
     bool playsSound = true;

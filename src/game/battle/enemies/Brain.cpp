@@ -212,9 +212,9 @@ void Brain::SendStateTo(ClientId client) {
                                       forcedMove->seconds - std::max(elapsed, 0.0f)});
 }
 
-// Starts an attack that began `elapsed` seconds ago on the server. The attack is ignored if a hit
-// on this client has just interrupted the enemy: the server may have sent the attack before it knew
-// of the hit.
+// Starts an attack. `elapsed`: seconds since it began on the server, multiplied by the attack
+// speed. The attack is ignored if a hit on this client has just interrupted the enemy: the server
+// may have sent the attack before it knew of the hit.
 void Brain::StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float elapsed) {
     const bool isInterrupted = state == SkillStates::INTERRUPT;
     if (enemy.IsDead() || (isInterrupted && stateEndsAt > app.loop.clock.time + latencyJitter))

@@ -17,8 +17,8 @@ void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 bool MatchesShape(const HitArea& area, std::string_view shape);
 
 struct PredictedHazardCast {  // the hazard that an event of an attack will cast
-    // Null if the event casts none, or if the hazard or its position cannot be predicted, because
-    // it is chosen at random or depends on the target.
+    // Null if the event casts none, if the hazard is chosen at random, or if it does not start at
+    // the enemy.
     const Hazard* hazard = nullptr;
     std::vector<AttackOrigin> origins;  // where the hazards will start
 };

@@ -8,7 +8,7 @@
 
 static constexpr float flightHeight = 0.7f;
 static constexpr double growSeconds = 0.3, shrinkSeconds = 0.7;
-static constexpr float arrivalDistanceSquared = 0.1f;  // squared distance in units
+static constexpr float arrivalDistanceSquared = 0.1f;  // horizontal, from the coin to the player
 
 static float GetRandomCoinTilt(SeededRandom& random) {
     return glm::radians(static_cast<float>(random.Next(181) - 90));

@@ -106,8 +106,8 @@ void Enemy::HandleCoinDrop(std::int32_t coins) {
     DropCoins(fighters, transform.WorldPosition(), coins);
 }
 
-// Returns whether the enemy can be pushed. Bosses never can. Others cannot during the second phase
-// of a dash, nor during a whole leap or teleport.
+// Returns whether the enemy can be pushed. Bosses never can. Others cannot while they move in a
+// dash, nor during a whole leap or teleport.
 bool Enemy::IsPushable() const {
     if (IsBoss()) return false;
     if (!brain.IsAttacking()) return true;

@@ -68,7 +68,7 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
 void PlayerBoss::OnSpawn() { enemy.mount.Set(GetRiddenMount()); }
 
 // Returns the animal that the boss rides: the one that its equipment provides, otherwise the one
-// from its latest treasure.
+// from the latest of its treasures that provide one.
 MountType PlayerBoss::GetRiddenMount() const {
     MountType mount = MountType::None;
     if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])

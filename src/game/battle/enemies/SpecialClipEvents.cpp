@@ -78,7 +78,7 @@ void TurnSnakeToLookAround(const ClipEventContext& context) {
         });
 }
 
-// Throws the flying sword of the four kings. It flies a little past the target, then turns and
+// Throws the sword of one of the four kings. It flies a little past the target, then turns and
 // flies far through the position that the target has by then. It pauses before each flight.
 void ThrowSword(const ClipEventContext& context) {
     static constexpr float distancePastTarget = 6, speed = 9, secondFlightDistance = 30,

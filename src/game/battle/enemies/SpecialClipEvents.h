@@ -13,7 +13,7 @@ void TurnSnakeToLookAround(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
 // The PlayerBoss shoots projectiles with its staff.
 void ShootWithStaff(const ClipEventContext& context);
-// The PlayerBoss swings its weapon, whether or not it hits anybody.
+// The PlayerBoss swings its weapon in a thunder attack, whether or not it hits anybody.
 void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context);
 // Arguments: the destination, and the seconds until the enemy arrives there. The destination is
 // "beside" or "behind" the target, or a "corner" of the area around the enemy's spawn position.

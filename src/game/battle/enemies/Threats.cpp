@@ -32,7 +32,8 @@ static HitArea GetSweptArea(HitArea area, float distance) {
 
 namespace {
 
-// Predicts the hits of the rest of an attack. Times are in seconds since the wind-up began.
+// Predicts the hits of the rest of an attack. Times are in seconds since the wind-up began, for an
+// attack speed of 1.
 class ThreatPredictor {
 public:
     explicit ThreatPredictor(const Enemy& enemy)
@@ -114,8 +115,8 @@ private:
                 AddPredictedHit(area, origin, hitTime, previousHitTime);
     }
 
-    // Adds the hazard that the attack will cast. Homing hazards and those that fall on the target
-    // cannot be predicted; they are shown after they have been cast.
+    // Adds the hazard that the attack will cast. Homing hazards and those that do not start at the
+    // enemy are left out: they only become threats when they have been cast.
     void PredictHazardHits(const ClipEvent& event, float castTime) {
         const auto [hazard, origins] = PredictHazardCast(enemy, skill, event);
         if (!hazard || hazard->homingDegreesPerFrame > 0) return;
@@ -156,7 +157,7 @@ std::vector<Threat> GetThreats(const ActiveHazard& activeHazard) {
                                                     (activeHazard.telegraphSeconds + firstHitTime)
                                               : 1 + age - firstHitTime;
     AttackOrigin origin = activeHazard.transform;
-    // A hazard that has not started to move, or that comes back, threatens its whole path.
+    // A moving hazard threatens its whole path until it can hit, and always if it comes back.
     const bool threatensWholePath =
         activeHazard.moveDuration > 0 && (age < firstHitTime || hazard.moveBackStartTime > 0);
     if (threatensWholePath) origin.position = activeHazard.startPosition;

@@ -25,11 +25,11 @@ public:
     void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
     void Death(bool isDead);                   // starts or ends the death animation of an enemy
     void Mount(int type) { Set("mount", static_cast<float>(type)); }
-    // Returns whether an interrupted attack animation is fading out. Its clip still sends events,
-    // which must be ignored.
+    // Returns whether the fighter is returning to its idle animation, for example after an
+    // interrupted attack. The clip that fades out still sends events, which must be ignored.
     bool IsInterruptedTransition() const;
 
-    // For players. The player boss only uses `weaponDrawn` and `Shape`.
+    // For players. The player boss only uses `weaponDrawn`.
     void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);

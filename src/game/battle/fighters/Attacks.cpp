@@ -232,7 +232,8 @@ bool Attacks::CountProjectileIfAllowed(ProjectileId id) {
     if (GetAttackTraits(ongoingAttack.type).isMeleeAttack ||
         id != GetProjectileId(ongoingAttack.type))
         return false;
-    // With the treasure Nothung, a staff shoots one arrow at each enemy in range.
+    // With the treasure Nothung, a critical attack of a staff shoots one arrow at each enemy in
+    // range.
     const std::size_t maxProjectiles =
         id == ProjectileId::ArrowAtropos ? player.fighters.listEnemy.size() : 1;
     if (ongoingAttack.projectileCount >= maxProjectiles ||

@@ -31,8 +31,8 @@ public:
     bool CountProjectileIfAllowed(ProjectileId id);
 
 private:
-    // `roll` is a random number from 1 to 100. The attack is critical if `roll` is not higher than
-    // the critical chance in percent.
+    // `roll` is a random number from 1 to 100, `chance` a fraction: with 0.2, the attack is
+    // critical if `roll` is at most 20. Treasures can increase the chance.
     AttackType GetAttackTypeForRoll(int roll, float chance, const AttackContext& context) const;
     // On the server: returns whether `roll` can result in the type that the client has reported.
     bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;

@@ -29,7 +29,6 @@ struct Bonus {  // changes to a fighter's attributes, for example by a treasure
 
 enum class BonusSourceKind { Loot, Rage, Buff, Treasure, ConsoleCommand };
 
-// Identifies where a bonus comes from.
 struct BonusSource {
     BonusSourceKind kind{};
     std::int32_t id = 0;        // id of the buff or treasure; 0 for other kinds

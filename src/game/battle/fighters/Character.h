@@ -50,9 +50,9 @@ public:
     // Applies a hit. Call this on each peer that sees an attack of this fighter hit. Only one
     // client decides about the hit: the defender's, if the defender is a player, otherwise the
     // attacker's. It shows the hit at once and reports it to the server; other clients do nothing.
-    // A dedicated server notes that it expects the report. Only the server uses `areas`: it does
-    // not expect a report if the defender has left one of them. Without areas, the position does
-    // not matter.
+    // If the defender is a player, a dedicated server notes that it expects the report. Only the
+    // server uses `areas`: it does not expect a report if the defender has left one of them. If
+    // empty, the position does not matter.
     void ClientDamage(Character& defender, AttackType type);
     void ClientDamage(Character& defender, AttackType type,
                       const std::vector<PlacedHitArea>& areas);
@@ -63,9 +63,8 @@ public:
     void DealSummonDamage(Character& defender, AttackType type,
                           const std::vector<PlacedHitArea>& areas);
 
-    // Change the fighter's health, on the server: by hits, burns, prices that are paid with health,
-    // and healing. `from` is the network id of the fighter that causes the change; 0 if there is
-    // none.
+    // Change the fighter's health, on the server: by hits, burns, treasures that cost health, and
+    // healing. `from` is the network id of the fighter that causes the change; 0 if there is none.
     void TakeDamage(std::int32_t damage, NetId from);
     void Heal(std::int32_t amount, NetId from);
 
@@ -75,11 +74,11 @@ public:
     virtual bool IsPushable() const { return true; }
     // Returns whether the fighter blocks a hit, which then costs only 1 health.
     virtual bool BlocksHit([[maybe_unused]] const HitInfo& hit) const { return false; }
-    // On the server: hits a player who leaves the battle, if an attack of this fighter is about to
-    // hit them.
+    // On the server: if an attack of this fighter is about to hit a player who leaves the battle,
+    // it counts as a hit that the player's client has not reported.
     virtual void ApplyPendingHitWhenPlayerQuitsBattle([[maybe_unused]] Player& player) {}
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
-    // Stops the fighter's animation for a moment after its attack has hit.
+    // Stops the fighter's animation for some seconds, for example when its attack has hit.
     void PauseAnimation(double seconds);
     // Pushes the fighter to a position. Clients show this at once, even if another peer controls
     // the position.

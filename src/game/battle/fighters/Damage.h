@@ -4,7 +4,6 @@
 
 class Character;
 
-// A hit: who hits whom, and with which type of attack.
 struct HitInfo {
     Character& attacker;
     Character& defender;

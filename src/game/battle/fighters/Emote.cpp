@@ -35,8 +35,8 @@ const EmoteGesture* FindGesture(EmoteType type) {
     return found == std::end(gestures) ? nullptr : found;
 }
 
-// Returns the number of the clip for a gesture. With a toy, the player sits at it, plays it or
-// rests.
+// Returns the number of the clip for a gesture. With a toy, the player sits down at the piano or
+// raises the whistle for the ducks, plays, or rests.
 int EmoteToyToAnimationArg(EmoteType type, ToyType toy) {
     if (type == EmoteType::TOYSHOW) return toy == ToyType::DUCK ? 5 : 2;
     if (type == EmoteType::TOYPLAY) return toy == ToyType::DUCK ? 6 : 3;

@@ -6,8 +6,8 @@
 class Character;
 class Treasures;
 
-// Masks that circle around their owner and bite enemies that they touch. After a bite a mask pauses
-// for a second.
+// Masks that circle around their owner and bite enemies that they touch. After a bite, a mask
+// cannot bite for a second, but continues to circle.
 class Hannyas final : public NetComponent {
 public:
     Hannyas(Object& object, Character& owner);

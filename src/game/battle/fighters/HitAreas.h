@@ -4,7 +4,6 @@
 
 class Character;
 
-// Position and direction of an attack.
 struct AttackOrigin {
     AttackOrigin(const Transform& transform)
         : position(transform.WorldPosition()), forward(transform.Forward()) {}
@@ -22,8 +21,8 @@ struct PlacedHitArea {
 };
 
 // Functions that test whether an attack reaches a defender, and calculate points around fighters.
-// Heights are ignored unless a comment says otherwise. All tests except the two for attacks from
-// behind include the defender's body radius.
+// Heights are ignored, but angles are measured in three dimensions, so they depend on height
+// differences. All tests except the two for attacks from behind include the defender's body radius.
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
 // Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the
@@ -33,8 +32,7 @@ bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
 bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
                    const Character& defender, glm::vec3 defenderPosition);
 
-// Tests a sector in front of the attacker that is `angle` degrees wide. The angle is measured in
-// three dimensions, so height differences matter here.
+// Tests a sector in front of the attacker that is `angle` degrees wide.
 bool IsInSector(const AttackOrigin& attacker, const Character& defender, float angle, float range);
 
 // Returns whether the attacker is behind the defender. Players must be within 45 degrees to each
@@ -45,7 +43,8 @@ bool IsAttackerInRearHalf(const Character& attacker, const Character& defender);
 
 bool IsWithinDistance(glm::vec3 offset, float distance);
 
-// Returns the point at a distance from `self` towards `target`, at the height of `self`.
+// Returns the point at a distance from `self` towards `target`, at the height of `self`. The point
+// is nearer if `target` has another height.
 glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
 // Returns the yaw at which an object at `start` faces `end`. Only for models that face negative x

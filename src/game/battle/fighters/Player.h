@@ -17,7 +17,8 @@ class ToyNet;
 class Treasures;
 struct BattleUserState;
 
-// Current action of a player, as it is sent between peers.
+// Current action of a player. ATTACKCOMPLETE, the end of an attack, is only set on the player's own
+// client. All others are also set on the other peers.
 ENUM(PlayerActionTypeClient, MOVE, STOPMOVE, ATTACK, ATTACKCOMPLETE)
 
 // The fighter of a user. The user's own client moves it; all other peers follow.

@@ -10,8 +10,8 @@
 class Character;
 enum class AttackType : std::int32_t;
 
-// Projectiles of players, their pets and the player boss. Those of other enemies are defined in
-// their state machines.
+// Projectiles of players, their pets and the player boss. Those of other enemies are hazards,
+// see ActiveHazard.
 ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaBoss,
      ArrowLinneaCriticalBoss, ArrowThunderBoss, ArrowDevil1Boss, ArrowDevil2Boss, ArrowDevil3Boss,
      ArrowAtroposBoss, ArrowDragonPet82Boss, ArrowDragonPet83Boss, ArrowDragonPet84Boss,

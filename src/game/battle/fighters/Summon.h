@@ -47,7 +47,6 @@ public:
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
     }
-    // `playerValue` if the owner is a player, otherwise `bossValue`
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const;
     Task<> ScaleTo(float to, double seconds);
     // Returns enemies of the owner in range, including their body radius.

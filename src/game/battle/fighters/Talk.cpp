@@ -35,8 +35,8 @@ void Talk::SendChatMessage(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
-// Sends a player's chat message to the clients if it is allowed. Clients already check messages, so
-// only a modified client can send a forbidden one.
+// Sends a player's chat message to the clients, unless the player is muted or the text is
+// forbidden. Clients already check texts, so only a modified client can send a forbidden one.
 void Talk::RelayChatMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) &&

@@ -16,7 +16,8 @@ struct HitInfo;
 enum class TreasureTrigger {
     TreasureGained,  // the owner gains the treasure that has the effect
     AnyTreasureGained,
-    RoomBegins,        // a room with enemies begins; for a PlayerBoss: its fight begins
+    // a room with enemies begins, except in the first chapter; for a PlayerBoss: its fight begins
+    RoomBegins,
     AttackBegins,      // the owner starts an attack of any type; for players also on clients
     RageBeginsOnPeer,  // a player's rage begins; on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
@@ -42,9 +43,9 @@ enum class TreasureTrigger {
     EachSecond,
     EnemyKilled,
     BossAttackChosen,
-    // The PlayerBoss's weapon comes down, whether or not it hits. If there are two players,
-    // TriggerContext::target is the one whom the boss does not attack, so that effects can hit
-    // them too.
+    // The PlayerBoss's weapon comes down in a thunder attack, whether or not it hits. If there are
+    // two players, TriggerContext::target is the one whom the boss does not attack, so that effects
+    // can hit them too.
     BossAttackLands,
 };
 

@@ -17,7 +17,8 @@ static constexpr double maxJitterSeconds = 0.4;
 // Maximum round-trip time in seconds that is considered. Without this limit, a client could avoid
 // hits by acknowledging messages late.
 static constexpr double maxRoundTrip = 0.8;
-// Seconds within which a client must report a hit, even over a bad connection.
+// A hit that the client has not reported after this many seconds counts as unreported. This is
+// enough for a slow connection. OutageTracker excuses interruptions.
 static constexpr double reportTimeout = 2;
 // The server counts the hits that a client fails to report. From this number on, it applies the
 // damage of such hits itself.
@@ -45,7 +46,7 @@ void UnreportedHits::ExpectHit(std::vector<PlacedHitArea> hitAreas,
 void UnreportedHits::OnHitReported() {
     lastHitReportAt = app.loop.clock.time;
     // A client that reports hits regains the server's trust. Reports after the fight do not count:
-    // traps still burn the player but do no damage, so the client could regain trust for free.
+    // hits by traps then do no damage, so a client could report them to regain trust for free.
     if (player.fighters.HasLiveEnemy())
         hitReportTrust.missingReportCount =
             std::max(0.0, hitReportTrust.missingReportCount - missingReportReduction);

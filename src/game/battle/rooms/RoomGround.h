@@ -23,8 +23,8 @@ void AddGround(NavMesh& mesh, const RoomDefinition& definition,
 // Makes the place of an NPC impassable.
 void AddObstacle(NavMesh& mesh, glm::vec3 position);
 
-// Returns the centre of the door's plane, which players walk through to leave; the plane faces -z.
-// Some rooms have no door.
+// Returns the centre of the door's opening, which faces -z. Players leave when they stand directly
+// in front of it. Some rooms have no door.
 std::optional<glm::vec3> FindDoor(const std::vector<PlacedRoomPiece>& placedPieces,
                                   const RoomPieces& roomPieces);
 

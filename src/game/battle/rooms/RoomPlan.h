@@ -15,7 +15,7 @@ struct RoomDefinition {
     // `seed`: the seed of the match. Throws ContentError if the room does not exist.
     RoomDefinition(const Tables& tables, int map, int id, PassGrid grid, std::int32_t seed = 1);
 
-    bool IsSquareMap() const;  // whether the floor consists of tiles, not of one large piece
+    bool IsSquareMap() const;  // whether the floor consists of a separate tile for each cell
     // Returns whether the room is in a cave. Only the rooms without a fight on map 4 are.
     bool ShouldUnderGround() const;
     bool IsFloatingCell(int code) const;  // whether this cell has an enemy that floats above a gap

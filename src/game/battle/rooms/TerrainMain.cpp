@@ -57,7 +57,7 @@ RoomsOfRun TerrainMain::GetRoomsByIds(std::vector<std::int32_t> ids) {
 }
 
 // Chooses the rooms of a run: an event room if the map has one, seven fights (six after an event
-// room) sorted from easy to hard, a chest room in fifth place, the merchant, and the boss.
+// room) sorted by their number of enemies, a chest room in fifth place, the merchant, and the boss.
 std::vector<std::int32_t> TerrainMain::ChooseRandomRooms(TerrainType bossType) const {
     std::vector<const TerrainData*> shuffled;
     for (std::int32_t id : GenerateRandomSequence(seed, static_cast<int>(rows.size())))

@@ -32,7 +32,8 @@ public:
 
     NetVariable<LevelNetworkData> levelNetworkData{*this};  // current room and random numbers
     NetVariable<NoticeNetworkData> notice{*this};
-    NetVariable<bool> hasQuitFriend{*this};  // whether a player has left or did not join
+    // whether a player has left for good or did not join in time
+    NetVariable<bool> hasQuitFriend{*this};
 
     // Sent to a client that joins or rejoins a battle in which treasures may already have been
     // taken.

@@ -73,8 +73,9 @@ private:
     NetSession& session;
     ConnectionState connectionState = ConnectionState::JoiningBattle;
     double joinOrLeaveStartedAt = 0;  // start of the latest attempt to connect or to quit
-    double disconnectedAt = 0;        // time of the last frame with a connection
-    bool hasWon = false;              // whether the player had won before the connection was lost
+    // time of the last frame before the client noticed that the connection was lost
+    double disconnectedAt = 0;
+    bool hasWon = false;  // whether the player had won before the connection was lost
     BattleAlert failureAlert;
     bool mustReportCompanionQuit = false;  // whether to show that the companion has left
     // Time of the last frame. If the phone sleeps and the connection is lost, the time to reconnect

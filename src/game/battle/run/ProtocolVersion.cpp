@@ -17,8 +17,8 @@ extern const std::uint64_t rulesDigest;
 static constexpr const char* sharedFiles[] = {"CSV", "Machines.txt", "PassGrids.txt",
                                               "RoomPieces.txt"};
 
-// Some tables only concern accounts, such as their rewards. They may differ between
-// client and server.
+// Some tables have no effect on the rules of battles, such as those with rewards for accounts. They
+// may differ between client and server.
 static bool IsTableUnusedInBattles(const std::string& fileName) {
     for (const char* accountTable :
          {"Achievement", "LevelReward", "LookScore", "Rows", "SeasonalRankReward", "Sensi"})

@@ -20,8 +20,9 @@ constexpr int countPassMax = 20;
 
 struct BattleParticipants {
     std::shared_ptr<StructUser> userDataP1, userDataP2;  // userDataP2 is null if player 1 is alone
-    // The players whose equipment the bosses use, one player for each room. If there are more rooms
-    // than players, the last player is used for the remaining rooms.
+    // The players whose equipment the bosses use, by index of the room; null if there is no such
+    // boss. The last element also counts for all further rooms. Runs and ranked duels have a single
+    // element, although the boss is only in their last room.
     std::vector<std::shared_ptr<StructUser>> bosses;
     // Until the battle ends: the reward for winning. Afterwards: the reward that the player has
     // earned.
@@ -75,8 +76,9 @@ public:
     const StructUser* GetFriendUserData() const {
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
-    // Returns the player whose equipment the boss of the current room has. Null if the battle has
-    // no such boss. A run has only one, in its last room; this returns its player in every room.
+    // Returns the player whose equipment the boss of the current room has, or null if there is no
+    // such boss. In runs and ranked duels, returns the player of the boss in the last room,
+    // whatever the current room is.
     const StructUser* GetPlayerBoss() const;
     // Returns the shared pointer that owns `user`. Returns null if `user` is neither a player of
     // this battle nor a player whose equipment a boss uses.
@@ -94,7 +96,7 @@ private:
     int GetPlayerLevel(const StructUser& user) const;
     int DetermineMapDifficultyLevel() const;
     int DetermineMapType() const;
-    void GetTerrainList();  // chooses the run's rooms and stores them in `info`
+    void GetTerrainList();  // chooses the battle's rooms and stores them in `info`
     void Log() const;
 
     const Data& data;

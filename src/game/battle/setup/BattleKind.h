@@ -36,8 +36,9 @@ struct BattleKind {
     Party party;
     ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
-    // What the time limit applies to: nothing, the whole battle, or the fight against bosses that
-    // have another player's equipment.
+    // Battle: the server ends the battle after BattleData::timeServerLife. Fight: a player who
+    // fights alone against bosses with other players' equipment dies when the time is up. The time
+    // starts in the first room, which has no boss; see TimedFight.
     enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
     // Stories with numbers in this range are battles of this kind.
     std::int32_t firstStoryNumber = 0, lastStoryNumber = 0;

@@ -30,13 +30,16 @@ std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs);
 struct GuildWarScore {
     std::int32_t attack = 0;
     std::int32_t defense = 0;
-    std::string defenseDetail;  // defense points for each defender, joined by "+"
+    // Defense points for each defender from the first undefeated to the last one fought, joined by
+    // "+".
+    std::string defenseDetail;
     bool operator==(const GuildWarScore&) const = default;
 };
 
-struct GuildAttackProgress {      // what the player has achieved in an attack on a guild so far
-    std::optional<int> defender;  // index in GuildWarInfo::defenders
-    float defenderHealth = 0;     // from 0 to 1
+struct GuildAttackProgress {  // what the player has achieved in an attack on a guild so far
+    // Index in GuildWarInfo::defenders of the latest opponent. Empty before the first fight.
+    std::optional<int> defender;
+    float defenderHealth = 0;  // from 0 to 1
     // The attacker's health after the fight with each defender, from 0 to 1. Empty for defenders
     // whom the attacker has not fought.
     std::vector<std::optional<float>> attackerHealth;

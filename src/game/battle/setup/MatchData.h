@@ -25,8 +25,10 @@ struct MatchStruct {          // the battle to play, and how to reach its server
 struct MatchStoryStruct {
     std::int32_t storyId = 0;
     std::int32_t storyEnemyUserId = 0;  // the opponent in a ranked duel
-    std::int32_t revengeRecordId = 0;   // the lost duel that this is a rematch for; 0: none
-    std::vector<std::shared_ptr<StructUser>> bosses;  // players whose equipment the bosses have
+    // Number of the duel for which the player takes revenge: in it, the opponent has beaten the
+    // boss that copies this player. 0: the duel is no revenge.
+    std::int32_t revengeRecordId = 0;
+    std::vector<std::shared_ptr<StructUser>> bosses;  // see BattleParticipants::bosses
     GuildWarInfo guildWar;
 };
 

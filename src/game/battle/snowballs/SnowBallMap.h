@@ -5,8 +5,8 @@
 
 class Fighters;
 
-// The rules of a snowball fight. The server counts down to the start and drops red envelopes for
-// the players; the clients end the fight when a player has died or left.
+// The rules of a snowball fight. The server starts the countdown and drops red envelopes for the
+// players; the clients end the fight when a player has died or left.
 class SnowBallMap final : public Component {
 public:
     explicit SnowBallMap(Object& level);

@@ -19,7 +19,7 @@ ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 struct TrapTraits {
     TrapKind kind;
     enum AttackKind {
-        Burns,         // burns everyone who is in the fire, all the time
+        Burns,         // burns everyone who is in the fire, during the whole fight
         BreathesFire,  // warns fighters in front of it, then breathes fire
         ShootsFireballs,
     } attackKind;
@@ -81,7 +81,8 @@ private:
     std::optional<double> pendingTrapHitAt;  // when the statue strikes; set only while it warns
 };
 
-// A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.
+// A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle, or after
+// `range` units.
 class TrapProjectile final : public Component {
 public:
     TrapProjectile(Object& object, Trap& trap);  // `object` must already have a Transform

@@ -58,7 +58,7 @@ public:
 private:
     const Enemy& bull;
     Transform& transform;
-    WeakRef<ActiveHazard> thrownStar;  // the star while it flies as a projectile
+    WeakRef<ActiveHazard> thrownStar;  // the hazard that the bull has cast: its star
     float yaw = 0;                     // degrees
 };
 

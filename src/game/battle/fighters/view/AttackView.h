@@ -22,8 +22,8 @@ private:
     void ShowSlash(int direction);
     void AnimAudioPlay(bool isCritical);  // plays the sound of a melee attack
     void AnimAudioPlayStaff(bool isCritical);
-    // Shows one step of the combo of the treasure DevilDance, which players only have during a
-    // rage.
+    // Shows one step of the combo that replaces normal attacks during a rage, if the player has the
+    // treasure DevilDance.
     void ComboDevil(int step);
 
     const Player& player;

@@ -5,7 +5,7 @@
 class Character;
 class RoomView;
 
-// Shows the death of a boss: it stops for a moment, then it shines, the ground shakes and the boss
+// Shows the death of a boss: it shines and stops for a moment, then the ground shakes and the boss
 // dissolves, until the game logic removes it. After the last boss of the battle, the lighting of
 // the room changes, too.
 class BossDeathView final : public Component {

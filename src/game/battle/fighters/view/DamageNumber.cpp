@@ -23,7 +23,7 @@ static int GetNumberFontSize(NumberType type) {
 }
 
 static Rect& GetPooledLabel(FighterLabels& labels) {
-    // Labels that are kept for reuse after many simultaneous hits.
+    // Maximum number of unused labels that are kept for later numbers.
     static constexpr std::size_t maxPooledLabels = 30;
     auto& pool = labels.pools.CreatGameObjectPool<Pool>("DamageNumber");
     pool.maxCount = maxPooledLabels;

@@ -25,11 +25,11 @@ private:
     FighterLabels& labels;
     const WeakRef<Rect> label;  // belongs to a pool and is returned to it
     const WeakRef<const Character> character;
-    const float anchorHeight;  // height above the ground at which the number starts, in units
+    const float anchorHeight;  // units above the ground; `offset` is relative to this height
     const float lineHeight;    // in dp of the screen, like all following values
     float width = 0;
     float centeringOffset = 0;  // distance of the digits' centre from the label's centre
-    glm::vec2 offset;           // from the point above the fighter; y grows while the number rises
+    glm::vec2 offset;           // from the point at `anchorHeight`; y grows while the number rises
     const float initialOffsetY;
     float targetLift = 0, currentLift = 0;  // how far newer numbers push this one up
 };

@@ -119,8 +119,7 @@ std::shared_ptr<const GpuModel> DressedFigure::MergeModels(
     return std::make_shared<const GpuModel>(std::move(*body));
 }
 
-// Returns the model with other eyes. Items that cover the face have no eyes, so the model stays the
-// same.
+// Returns the model with other eyes, or the same model if an item covers the face.
 std::shared_ptr<const GpuModel> DressedFigure::BuildWithEyes(const std::string& eyes) const {
     std::vector<std::string> otherNames = modelNames;
     for (std::string& modelName : otherNames)

@@ -7,8 +7,9 @@
 class ModelRenderer;
 class WeaponCharacter;
 
-// The body of a figure that wears equipment like a player: players, NPCs, bosses and portraits. The
-// models of its items are merged into one model with a common skeleton, in the avatar's colours.
+// The body of a figure that wears equipment: of players, their portraits, and some enemies and
+// NPCs. The models of its items are merged into one model with a common skeleton, in the avatar's
+// colours.
 class DressedFigure final : public Component {
 public:
     // `skeletonName` is the model that provides the skeleton; it can have parts of its own, such as

@@ -1,8 +1,8 @@
 #pragma once
 #include <glm/glm.hpp>
 
-// Calculates the screen positions of labels that follow fighters, such as health bars, numbers and
-// speech bubbles. Positions are in pixels from the lower left corner, with the depth as z. Offsets
+// Calculates the screen positions of speech bubbles, and smooths the movement of health bars and
+// damage numbers. Positions are in pixels from the lower left corner, with the depth as z. Offsets
 // are in pixels of a screen that is 1242 pixels wide.
 struct ScreenMeasurements {
     float width = 0, height = 0;

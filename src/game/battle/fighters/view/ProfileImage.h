@@ -4,6 +4,5 @@
 
 class Rect;
 
-// Shows the first photo of a player who was in the battle, or their character if they have no
-// photo.
+// Shows the first photo of a player, or their figure if they have no photo.
 void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size);

@@ -12,10 +12,10 @@
 static constexpr double growSeconds = 0.3;
 static constexpr float pianoSize = 1.2f;
 
-// Positions of the ducks around the player who directs them. They leave space for what is shown
-// above the player's head.
+// Positions of the ducks in front of the player, who directs them. They leave space for what is
+// shown above the player's head.
 struct DuckPlacement {
-    float size, x, z;  // of a toy duck; the position is relative to the player
+    float size, x, z;  // the position is relative to a point `duckDistance` ahead of the player
 };
 static constexpr DuckPlacement duckPlacements[] = {
     {1.6f, -2.4f, -1.7f}, {1.3f, -1.4f, -0.5f}, {1.45f, 1.4f, -0.5f}, {1.2f, 2.4f, -1.7f}};

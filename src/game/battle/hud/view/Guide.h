@@ -6,7 +6,7 @@ class BattleScene;
 class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);
-// Returns whether a boss's name and health are shown below the counters.
+// Returns whether a boss's name and health are shown at the top of the screen.
 bool HasBossHealthBar(const BattleScene& scene);
 
 // Returns where the player should go next. During a fight this is the nearest enemy, or null while

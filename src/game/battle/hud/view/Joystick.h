@@ -7,7 +7,8 @@
 // S and D work as well.
 class Joystick final : public Component {
 public:
-    explicit Joystick(Object& object);  // needs a screen-sized rectangle
+    // The rectangle of `object` must start at the top left corner of the screen.
+    explicit Joystick(Object& object);
     void Update() override;
 
     Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input

@@ -3,8 +3,8 @@
 
 class Fighters;
 
-// The button to revive the companion. It appears above the player when they stand next to the
-// companion.
+// The button to revive the companion. It appears above the player when they stand next to the dead
+// companion and no enemy is left.
 class ReviveButton final : public Component {
 public:
     explicit ReviveButton(Object& object);

@@ -25,8 +25,8 @@
 // units: distance to the NPC's body for a talk, search radius, and height difference for a talk
 static constexpr float talkDistance = 2, searchRadius = 10, maxHeightDifference = 0.8f;
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
-// Degrees. Most NPCs turn their heads at most by `maxHeadYaw`. If the player is farther to the
-// side, they only turn them by `sideGlanceYaw`.
+// Degrees. NPCs with LookAtPlayerType::HEAD turn their heads at most by `maxHeadYaw`. If the player
+// is farther to the side, they only turn them by `sideGlanceYaw`.
 static constexpr float maxHeadYaw = 37, sideGlanceYaw = 30;
 
 DialogueDriver::DialogueDriver(Object& object)
@@ -297,8 +297,8 @@ void DialogueDriver::ShowCurrentLine() {
 
     const float width = currentLine->options.empty() ? lineWidth : optionsWidth;
     Rect& text = bubbleContent->AddChild("lineText");
-    // Only questions start with the speaker's name. For other lines the bubble points at the
-    // speaker.
+    // Only questions start with the speaker's name. Other lines do not need it, because the bubble
+    // is above the speaker.
     const bool showsSpeaker = !currentLine->options.empty() && !currentLine->speaker.empty() &&
                               !currentLine->text.empty();
     const std::string line =

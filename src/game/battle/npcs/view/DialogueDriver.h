@@ -18,8 +18,9 @@ public:
     void LateUpdate() override;
 
     void Next();
-    // Test helper: switches the NPCs of the room that have several dialogues to their next one, but
-    // not the telescope. Returns false if the room has no such NPC.
+    // For a console command: switches the NPCs of the room that have several dialogues to their
+    // next one, but neither the telescope nor the merchant of the lake (map 5). Returns false if
+    // the room has no such NPC.
     bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
     // Emitted when a dialogue runs a command. The first word is "Story", "Dialogue" or the id of an
@@ -57,7 +58,7 @@ private:
     DialogueRunner dialogueRunner;
     NearbyNPC npc;                           // the NPC of the current dialogue
     std::vector<int> listParagraph;          // for each NPC: next part of the story's dialogue
-    WeakRef<const Player> subscribedPlayer;  // the player whose new treasures are shown as gifts
+    WeakRef<const Player> subscribedPlayer;  // the player whose gifts from NPCs are shown
     Rect& dialogueBubble;
     WeakRef<Rect> bubbleContent;
 };

@@ -64,8 +64,8 @@ void CameraManager::DirectFollow() {
     if (player) stage.camera.eye = GetTargetPosition() + offset;
 }
 
-// Sets the field of view: 20 degrees on the screen for which the game was designed. Other screens
-// show the same width of the room.
+// Sets the field of view: 20 degrees on the screen for which the game was designed. Other phones
+// show the same width of the room, tablets show more.
 void CameraManager::AdaptToScreenSize(glm::vec2 screen) {
     if (hasStoppedFollowingPlayer) return;
     // on tablets, which are wider, only a part of the width counts

@@ -36,7 +36,7 @@ public:
 
     void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 
-    // `false` hides everything except the sky, until the player's fighter exists.
+    // `false` hides everything except the sky.
     void CameraOn(bool willOn);
 
 private:

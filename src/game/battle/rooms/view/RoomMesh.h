@@ -6,8 +6,8 @@
 #include "game/battle/rooms/view/FloorPaint.h"
 
 // Merges the motionless models of a room into blocks, grouped by how they are drawn. The material
-// of a model's part decides: `ground` receives shadows and is painted, `rug` receives shadows,
-// `water` reflects, `far` casts no shadow.
+// of a model's part decides: `ground` receives shadows and, if it is large, the colours of
+// FloorPaint; `rug` receives shadows, `water` reflects, `far` casts no shadow.
 class RoomMesh {
 public:
     // returns null if the piece has no model

@@ -8,7 +8,7 @@
 #include "engine/screen/3d/Palette.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-struct RoomTheme {  // the appearance of a map, apart from its models
+struct RoomTheme {  // light, colours and small decorations of a map or of a special room
     struct TileTheme {
         glm::vec3 colour{1};
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
@@ -32,7 +32,7 @@ struct RoomTheme {  // the appearance of a map, apart from its models
     FloorTint path;              // worn path from the start to the door
     float ambientOcclusion = 0;  // how much darker the floor is beside edges and obstacles, 0 to 1
     float tileSeamDarkness = 0.07f;  // how much darker the lines between the tiles are, 0 to 1
-    std::string ambientEffect;       // endless effect around the players; can be empty
+    std::string ambientEffect;       // endless effect in the whole room; can be empty
     std::string finalBossEffect;     // effect that is played when the last boss of the battle dies
 };
 

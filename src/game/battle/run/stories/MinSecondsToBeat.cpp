@@ -6,7 +6,7 @@
 
 double GetMinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player) {
     // Limit for a player's damage per second, even with the best treasures. It is given as a number
-    // of normal hits without treasures, and is multiplied by the player's attack speed.
+    // of average hits without treasures, and is multiplied by the player's attack speed.
     constexpr float maxHitsPerSecond = 8;
     const Attribute::Values bossAttributes =
         GetPlayerBossAttributes(tables, boss, BossOpponents::One);

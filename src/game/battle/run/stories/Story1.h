@@ -6,9 +6,9 @@ class BattleScene;
 class Character;
 
 // The first story, which every new player plays alone. The player sleepwalks on a glass road, is
-// carried to the meadows of the dream, fights three times, revives a cat and returns home. This
-// component decides when enemies start to fight and when doors open, and disables the joystick
-// during cutscenes.
+// carried to the meadows of the dream, fights three times, revives a cat and follows it to the
+// altar of the stars. This component decides when enemies start to fight, opens the door when the
+// cat is revived, and disables the joystick during cutscenes.
 class Story1 final : public Component {
 public:
     // Must be created before the first room.
@@ -17,7 +17,7 @@ public:
     enum class Act {
         None,
         PlayerSleeps,        // the player lies asleep above other sleeping people
-        PlayerHasNightmare,  // one of the people below the player has a nightmare
+        PlayerHasNightmare,  // two of the people below the player have a nightmare
         PlayerStandsUp,
         PlayerSleepwalks,
         PlayerLooksUp,
@@ -36,7 +36,7 @@ public:
         StarDrops,
         PlayerReceivesStar,
         PlayerRevivesCat,
-        PlayerReturnsHome,  // the player is back home, where the stars are kept
+        PlayerReturnsHome,  // the player reaches the last room, with the altar of the stars
     };
     Property<Act> storyAct;
     bool IsControlLocked() const { return isControlLocked; }  // whether the joystick is disabled

@@ -34,8 +34,8 @@ public:
     // Returns the treasures that the player has chosen. Treasures are chosen in families, and the
     // id of the first treasure stands for its whole family.
     std::string FormatTreasures() const;
-    static std::string FormatAttributes(const Player& player);  // for the game server
-    int hitTime = 0;                                            // number of hits on enemies
+    static std::string FormatAttributes(const Player& player);
+    int hitTime = 0;  // number of hits on enemies
 
 private:
     void ShowSecondsLeft(int secondsLeft);
@@ -46,7 +46,8 @@ private:
     const int warningSeconds;
     const double startedAt;
     bool isClockStopped = false;
-    const std::vector<std::int32_t> listTreasure;  // families of treasures that the chests offer
+    // families of treasures in random order; each chest offers the next three
+    const std::vector<std::int32_t> listTreasure;
     // The index of each opened chest, and the family that the player has chosen there.
     std::vector<std::pair<int, std::int32_t>> chosenTreasureFamilies;
 };

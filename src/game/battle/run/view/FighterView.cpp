@@ -125,7 +125,7 @@ void FighterView::ShowPlayer(Player& player) {
         object.AddChild("ring").Add<TargetRing>(player);
         app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<DamageVignette>(player);
         ListenToRoomChanges(player);
-        // The screen is still dark if the connection was lost during a room change.
+        // The battle is still hidden if the connection was lost during a room change.
         app.Get<RoomTransition>().FadeIn();
     }
     LetCameraFollowPlayer(player);
@@ -178,7 +178,7 @@ void FighterView::ShowTalkMessage(const Player& player, const std::string& conte
     if (!player.net.IsOwnedLocally()) AddDialogue(app, content);
 }
 
-// Shows flames around the fighter until its rage ends.
+// Shows glowing streaks around the fighter until its rage ends.
 void FighterView::ShowRage(bool isRaging) {
     if (rageEffect) rageEffect->Stop();
     rageEffect = {};

@@ -125,7 +125,7 @@ void CatView::Update() {
 }
 
 // Returns the rotation of a thrown cat in degrees. The cat turns while it flies; the longer the
-// flight, the more turns. Then it spins on the spot, and finally it faces this client's player.
+// flight, the more turns. Then it spins on the spot, and finally it faces the camera.
 float CatView::ComputeYaw(double age) const {
     const float halfDistance = std::abs(catThrow.targetPosition.z - catThrow.startPosition.z) / 2;
     const float turnCount = std::clamp(std::ceil(halfDistance / 2) - 1, 0.f, 4.f);

@@ -2,10 +2,8 @@
 #include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/Snowballer.h"
 
-// Views for the objects of a snowball fight. Each belongs to an object of its own.
-
-// A red envelope. It floats above the ground until a player picks it up, and then flies to the
-// player.
+// A red envelope. It floats above the ground until a player picks it up. Then it flies a short way
+// towards the player and shrinks to nothing.
 class EnvelopeView final : public Component {
 public:
     EnvelopeView(Object& object, glm::vec3 spawnPosition);

@@ -23,7 +23,7 @@ static std::string GetEffectName(const Summon& summon) {
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effectName(GetEffectName(summon)) {
     summon.soundRequested.Listen(*this, [this](const std::string& name) {
-        // sounds of pets are quieter, because they are played often
+        // these sounds of pets are quieter, because they are played often
         const bool playsQuietly =
             name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
         app.Get<Audio>().PlayShortNoDelay(name, playsQuietly, AssetGroups::UIType::BATTLE);

@@ -17,5 +17,4 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure);
 // the card must have a size of 39 x 10 layout units
 void ShowTreasure(Rect& card, const TreasureCardContent& cardContent);
 
-// Shows a popup with the treasure's full description.
 void ShowTreasureDescription(App& app, const TreasureMeta& treasure);

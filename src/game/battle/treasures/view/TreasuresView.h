@@ -25,7 +25,7 @@ private:
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false;
         bool hasMasks = false;
         bool hasHalo = false, hasWings = false, hasShieldBubble = false;
-        int bananaRipeness = 1;  // colour of the banana pet, 1 to 4
+        int bananaRipeness = 1;  // appearance of the banana pet, 1 to 4
         bool operator==(const TreasureVisuals&) const = default;
     };
     TreasureVisuals ComputeTreasureVisuals() const;
@@ -45,6 +45,6 @@ private:
     std::vector<double> petsAddedAt;
     WeakRef<RunningEffect> circle;
     WeakRef<RunningEffect> shieldBubbleEffect;
-    WeakRef<RunningEffect> sparkleEffect;  // on a ripe banana pet
+    WeakRef<RunningEffect> sparkleEffect;  // on a banana pet with ripeness 3
     WeakRef<Transform> wings;
 };

@@ -14,7 +14,7 @@ static constexpr float podY = -12, podZ = -12;
 static constexpr float podSpacing = 8.4f, firstPodX = -2;
 static constexpr float floatHeight = 0.3f;
 static constexpr float viewDistance = 13;  // how far the player sees to each side
-// Drifting objects stay left of this x position, because the giant appears to the right of it.
+// Drifting objects never reappear to the right of this x position, because the giant appears there.
 static constexpr float maxDriftX = 45;
 
 PlaneReality::PlaneReality(Object& object)

@@ -15,12 +15,12 @@ public:
     explicit PlaneReality(Object& object);
     void Update() override;
 
-    void ShowNightmare();  // one of the sleeping people near the start glows red
+    void ShowNightmare();  // two capsules with sleeping people near the start glow red
 
 private:
     struct DriftingObject {
         Transform& transform;
-        float height, speed, turnSpeed;  // units, units and degrees a second
+        float height, speed, turnSpeed;  // units, units a second, degrees a second
     };
     void AddDriftingObjects();
     void MoveDriftingObjects(float playerX);

@@ -2,8 +2,8 @@
 #include "engine/core/Task.h"
 #include "game/ui/view/UiKit.h"
 
-// A black screen with a text of the first story: the probability that civilisation ends falls from
-// 92 % to 89 %. The screen disappears by itself.
+// A text of the first story, above the black StoryScreen: the probability that civilisation ends
+// falls from 92 % to 89 %. The text disappears by itself, the black screen stays.
 class Probability final : public Component {
 public:
     explicit Probability(Object& object);

@@ -164,7 +164,8 @@ void Story1View::ShowCat() {
     PlayAttackOnCat(*fighters.listEnemy[0]);
 }
 
-// The enemy attacks the cat and then fights as usual.
+// Plays the attack of the enemy on the cat. The enemy only starts to fight later, when the player
+// comes close.
 void Story1View::PlayAttackOnCat(Character& warder) {
     static constexpr double seconds = 1.3;  // duration of the attack animation
     SetAnimatorParameter(&warder.object, "story", 1);
