@@ -13,17 +13,17 @@
 // A request with such a function is called a mutation. Mutations are sent one after another:
 //
 // Waiting: a mutation waits until the earlier ones have ended. It fails if the game server does not
-// respond to anything for `Api::timeout` seconds.
+// respond to any of them for `Api::timeout` seconds.
 //
 // Sending: a mutation has a request ID, and is sent repeatedly until a response arrives or it times
 // out. The game server executes each ID only once, and repeats its response. If the game server
 // accepts the mutation, the client applies the same change to its own copy.
 //
-// Timeout: the caller gets `RequestStatus::NoResponse`, and the mutation is not sent again. Before
-// the client sends any other mutation, it asks the game server whether this one was executed. If it
-// was not, the game server cancels it. Otherwise, if the player has made the same request again in
-// the meantime, that request gets the response of the first one. The client then reloads the
-// account, which may already contain the change.
+// Timeout: the caller gets `RequestStatus::NoResponse`, and the client stops repeating the
+// mutation. Before it sends any other mutation, it asks the game server whether this one was
+// executed. If it was not, the game server cancels it. Otherwise, if the player has made the same
+// request again in the meantime, that request gets the response of the first one. The client then
+// reloads the account, which may already contain the change.
 class Account : public WeakRefTarget {
     template <class Request>
     using LateCallback = std::function<void(const typename Request::Data&)>;
@@ -46,8 +46,8 @@ public:
     //
     // `onLateResponse` is for responses that must not be lost, such as the start of a duel. It is
     // called if the request has timed out, but the client learns later that the game server has
-    // executed it. If the player has made the same request again by then, it is not called: that
-    // request gets the response instead.
+    // executed it. If the player has made the same request again by then, that request gets the
+    // response instead. `onLateResponse` is then only called if that request is never sent.
     template <class Request>
     Task<Response<typename Request::Data>> Execute(const Request& request,
                                                    LateCallback<Request> onLateResponse = {}) {
@@ -189,8 +189,8 @@ private:
         co_return {.status = response.status, .data = notifyCaller};
     }
     // Returns when a request from the time `requestedAt` times out. Both are times of
-    // Clock::realTime. Each response from the game server restarts the timeout, because requests
-    // wait for earlier ones.
+    // Clock::realTime. Each response to a mutation restarts the timeout, because requests wait for
+    // earlier ones.
     double GetRequestDeadline(double requestedAt) const;
     Task<bool> WaitUntilNoRequestInFlight(double requestedAt);
     MutationIterator QueueMutation(std::string_view path, std::string form,

@@ -7,12 +7,12 @@
 #include "engine/core/WallClock.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/SignInRequests.h"
-#include "game/data/UserData.h"
-#include "game/data/Tables.h"
 #include "game/data/Data.h"
-#include "game/account/requests/InfoRequests.h"
+#include "game/data/Tables.h"
+#include "game/data/UserData.h"
 
 Api::Api(App& app, std::string host)
     : host(std::move(host)),
@@ -88,9 +88,9 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, RequestAuth
 // - One attempt takes at most half of `timeout`. If the connection is dead, a new one may work.
 // - If the game server refuses because of too many requests, a toast asks the player to slow down,
 //   and the request is repeated.
-// - The default time limit is suspended while the player uses another app. But half an hour after
-//   the first attempt the request fails, because the game server may have deleted the stored
-//   response.
+// - The default time limit is suspended while the player uses another app. But the request fails
+//   half an hour after the first attempt. The game server only stores its response for an hour, and
+//   would then execute a repeated request again.
 Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, double deadline,
                                             RequestAuth auth) {
     constexpr double retryDelay = 0.5, rateLimitDelay = 2;
@@ -164,8 +164,8 @@ void Api::Logout() {
     });
     ClearSignedInPlayerAfterFrame(app, data);
     data.isFirstLaunchMainScene = true;
-    // While this flag is set, the home screen shows the reward for the last battle. The next player
-    // who signs in must not see the reward of this one.
+    // When the home screen opens, it shows the reward for the last battle if this flag is set. The
+    // next player who signs in must not see the reward of this one.
     data.safeQuitFlag = false;
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();

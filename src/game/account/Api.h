@@ -2,7 +2,7 @@
 // Sends requests to the game server. Each kind of request has its own type:
 //
 //     const auto found = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
-//     if (!found) co_return;  // found.message says why
+//     if (!found) co_return;  // found.status and found.message say why
 //     for (const InfoSimple& user : found.data.users) ...
 //
 // A request continues even if the coroutine that awaits it is cancelled, as the game server may
@@ -62,7 +62,9 @@ inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会�
 enum class ItemSchemeType;
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
-// What the popup with friends shows: a list of players, the ways to invite somebody, or both.
+// What the popup with friends shows. FriendsAndInvite: friends to invite into a team. Friends:
+// friends to chat with. Both also show how to invite new players to the game; Invite only shows
+// this.
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
@@ -121,7 +123,7 @@ public:
             ShowFailureToast(app, std::move(call), std::move(text), std::move(refusals)));
     }
 
-    // Signs in. The caller must store the returned token, as all other requests send it.
+    // Signs in. The caller must store the returned token, as later requests send it.
     Task<Response<LoginData>> Login(LoginType type, std::string openId, std::string token);
     void Logout();  // signs the player out on this device
     // Emitted before the token is deleted, so that listeners can still send requests.

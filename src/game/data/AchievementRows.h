@@ -6,7 +6,7 @@
 ENUM(AchievementType, Exclusive, Level, Equipment, Special)
 ENUM(NotifyType, Notification, Popup, RedDot)
 
-struct AchievementMeta {  // an achievement that players can get
+struct AchievementMeta {
     std::int32_t id = 0;
     std::string name;
     std::string image;          // name of the image that shows the badge

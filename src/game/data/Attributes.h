@@ -5,7 +5,8 @@
 class Tables;
 
 // Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
-// Ids from `firstAbilityKey` on are abilities, which a player either has or does not have.
+// Ids from `firstAbilityKey` on are abilities, which a player either has or does not have, and the
+// skills of suits.
 enum class AttrKey : std::int32_t {
     MaxHp = 1,
     Attack,
@@ -50,7 +51,7 @@ public:
     float Get(AttrKey key) const;
     const std::array<AttributePair, 6>& GetAttributePairs() const { return attributePairs; }
 
-    struct TextColumns {  // texts for two columns with the same number of lines
+    struct TextColumns {  // texts for two columns: in each line, a name and its value
         std::string attributeNames, attributeValues;
     };
     TextColumns GetAttrSpanDesc(const Tables& tables) const;

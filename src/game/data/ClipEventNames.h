@@ -1,7 +1,7 @@
 #pragma once
 #include <string_view>
 
-// Names of the events in the animation clips of fighters and their companions. There are two lists:
+// Names of the events in the animation clips of fighters and their pets. There are two lists:
 // visual events and gameplay events. The content tool forge rejects names that are in neither list.
 
 // Visual events only affect what players see and hear. They can differ between clients, so game

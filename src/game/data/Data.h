@@ -26,8 +26,8 @@ public:
     // This version is under review (see StructMe::versionReviewedMini): some features are hidden.
     bool inReview = false;
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
-    // True after a battle has ended regularly, until the home screen opens and shows its reward.
-    // False after a lost connection, for example.
+    // True after the player has left a battle regularly, even before its end, until the home screen
+    // opens and shows the reward. False after a lost connection, for example.
     bool safeQuitFlag = false;
     bool willRewardAsUnderBattleLimit = false;  // false: further wins today only bring star dust
 
@@ -44,7 +44,7 @@ private:
     const std::unique_ptr<Property<MyAccount>> accountStorage;
 
 public:
-    // The player's account, the same record as on the game server. `me` is derived from it. The
-    // service Account updates both.
+    // The client's copy of the player's account, with changes that the game server may not have
+    // confirmed yet. `me` is derived from it. The service Account updates both.
     Property<MyAccount>& account;
 };

@@ -32,7 +32,7 @@ struct DialogueStep {
     std::string speaker, text;                  // a variable in the text is written as {$name}
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
     // The words of a `do` step. The first one names the object that acts, the second its action;
-    // the others are arguments. Sounds are played by the object SFXShort.
+    // the others are arguments. If the first word is SFXShort, the second one is a sound to play.
     std::vector<std::string> command;
     std::string sourceLocation;  // file and line, for error messages
 };
@@ -43,7 +43,8 @@ std::string ExpandMarkup(std::string text);
 
 class Dialogues {
 public:
-    // Reads all files of a folder. Throws ContentError with the file and line of the first mistake.
+    // Reads all .txt files of a folder. Throws ContentError with the file and line of the first
+    // mistake.
     explicit Dialogues(const std::filesystem::path& folder);
 
     const std::vector<DialogueStep>* FindDialogueNode(const std::string& node) const;

@@ -3,9 +3,9 @@
 #include "engine/records/Enum.h"
 #include "engine/records/Record.h"
 
-// How the rooms of a run use an enemy. RANGED and MELEE enemies are chosen at random; the others
-// only appear in certain rooms. A FLOATINGBOSS floats above the void, a BROOD is called by another
-// enemy, and a PLAYERBOSS has a player's equipment.
+// How the rooms of a run use an enemy. RANGED and MELEE enemies are chosen at random, and a BROOD
+// is called by another enemy. The others only appear in certain rooms. A FLOATINGBOSS floats above
+// the void, and a PLAYERBOSS has a player's equipment.
 ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
 
 struct MonsterData {  // a kind of enemy

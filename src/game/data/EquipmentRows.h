@@ -19,7 +19,9 @@ struct LookMeta {
     std::int32_t id = 0, level = 0;
     std::string title;
     std::int32_t quality = 0;
-    std::int32_t set = 0;  // position of the item's suit when the inventory is sorted by suit
+    // Orders the inventory by suit: the highest number comes first. 0 for costumes, which players
+    // cannot own.
+    std::int32_t set = 0;
     std::string story;
     bool skinExpose = false;  // not used
     WeaponType type{};        // only for weapons

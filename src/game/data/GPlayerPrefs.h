@@ -63,7 +63,8 @@ public:
     // Result of an attack in the guild war that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedAttackReport{*this, ":GuildAttackReport"};
     // The request to start an attack in the guild war, until the game server has responded to it:
-    // the ids of the war and of the request, as JSON. With them the request can be repeated.
+    // the ids of the match between the two guilds and of the request, as JSON. With them the
+    // request can be repeated.
     const Value<std::string> unconfirmedAttackStart{*this, ":GuildAttackStart"};
 
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id

@@ -43,7 +43,7 @@ public:
     // Sets the height of a screen's own panel, such as emojis. It stays until Set(0) is called or
     // the phone's keyboard appears.
     void Set(float newHeight);
-    void SetValue(float newHeight);  // sets the height that the phone's keyboard covers
+    void SetValue(float newHeight);  // sets the height, but keeps `hasManualHeight`
     void ClearManualHeight() { hasManualHeight = false; }
     void Reset() { Set(0); }
 
@@ -57,7 +57,8 @@ private:
 
 class GSubjects {  // events and values that connect independent parts of a client
 public:
-    Event<const GuildApply&> guildApplyAddSubject;  // new state of this player's application
+    // Reports the new state of this player's application to a guild.
+    Event<const GuildApply&> guildApplyAddSubject;
 
     Relation relation;
     KeyboardHeight keyboardHeight;

@@ -26,8 +26,8 @@ struct GemFacade {  // what screens show about a gem
 std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, int itemScheme);
 
 // Commands of the links in an item's row of gem slots: unlock the slots, add a gem to an empty
-// slot, or select a gem. The last command is followed by the gem's id, ",GemIdx:" and the index of
-// its slot.
+// slot, or select a gem. To select a gem, the command is CommandGemID, the gem's id, a comma,
+// CommandGemIdx and the index of the gem's slot.
 inline constexpr const char* CommandUnlock = "unlock";
 inline constexpr const char* CommandAddGem = "addGem";
 inline constexpr const char* CommandGemID = "GemId:";
@@ -36,5 +36,5 @@ inline constexpr const char* CommandGemIdx = "GemIdx:";
 // Returns the row of gem slots that is shown below an item's attributes. The texts are empty if
 // there is nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
 AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);
-// Returns the number of icons in the row that GetGemSpanDesc returns.
+// Returns the number of icons in the second column of this row: its gems, empty slots or lock.
 int GetGemsDisplayCount(const LookItem& item, bool myself);

@@ -1,7 +1,7 @@
 #pragma once
-// The guild war: a season in which each guild meets another one every day. Its members attack
-// bosses that have the equipment of the other guild's defenders. The server calls the two guilds A
-// and B. Times are Unix seconds.
+// The guild war: a season in which the guilds are matched in pairs every day. Members of each guild
+// attack bosses that have the equipment of the other guild's defenders. The server calls the two
+// guilds A and B. Times are Unix seconds.
 #include "game/data/StructItem.h"
 #include "game/data/StructProfile.h"
 #include "game/data/TreasureItem.h"
@@ -54,7 +54,7 @@ struct GuildPkSeason {                // a season of the guild war, as one playe
 };
 
 struct GuildPkBoss {        // a defender of the other guild, who appears as a boss
-    StructProfile profile;  // its `user` is 0 if there is no defender
+    StructProfile profile;  // its `user` is 0 if the defender has deleted their account
     std::vector<StructItem> items;
     std::vector<TreasureItem> treasures;
     RECORD(GuildPkBoss, profile, items, treasures)

@@ -32,7 +32,8 @@ std::string GetImageUri(const LookItem& item);
 // Sets the item's quality from the tables. Call it for every item that the game server has sent.
 LookItem FillInQuality(const Tables& tables, LookItem item);
 
-// Returns how much the item adds to the equipment score. Null if the tables do not contain it.
+// Returns how much the item adds to the equipment score, without its gems. Null if the tables do
+// not contain it.
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
 struct LookFacade {  // what screens show about an item

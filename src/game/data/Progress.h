@@ -16,8 +16,9 @@ int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody i
 // they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// Three won battles can be exchanged for one chest with equipment. Won battles also bring points.
-// Each point is worth one chest with gems, but points are only exchanged in groups of three.
+// Three wins can be exchanged for one chest with equipment. A won run counts as one win, or as two
+// with a season card, and brings as many points. Each point is worth one chest with gems, but
+// points are only exchanged in groups of three.
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);

@@ -13,7 +13,7 @@ struct PromotionItem {  // an offer that players can claim or buy once during a 
     std::string desc;
     std::string icon;
     std::string button;
-    std::string tagText;           // empty if it has no tag
+    std::string tagText;
     std::int32_t achievement = 0;  // if `type` is PromotionTypeAchievement
     std::int32_t itemId = 0;       // if `type` is PromotionSpecifiedLookItem
     ItemType itemType{};

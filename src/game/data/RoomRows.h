@@ -8,7 +8,7 @@ ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYE
 // A room of a map. The rooms of each map are in a table of their own: Terrain1 to Terrain6.
 struct TerrainData {
     std::int32_t id = 0;
-    std::int32_t enemy = 0;  // number of enemies, which increases during a run
+    std::int32_t enemy = 0;  // number of enemies; in a run, fights with fewer enemies come first
     TerrainType type{};
     RECORD(TerrainData, id, enemy, type)
 };

@@ -68,8 +68,8 @@ struct ResultStateReq {
     std::string attribute;
     std::string treasure;  // chosen families: the id of the first treasure of each, joined by "+"
     std::string time;      // duration of the fight in seconds
-    // Number of hits on enemies. In a ranked duel, "True+" before the number means that the boss
-    // was defeated, "False+" that it was not.
+    // Number of hits on enemies. In a ranked duel, "False+" before the number means that an enemy
+    // was alive at the end, "True+" that there was none, even if the player has not met the boss.
     std::string boss;
     RECORD(ResultStateReq, attribute, treasure, time, boss)
 };

@@ -51,8 +51,8 @@ bool IsMisleadingName(std::string_view name) {
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
     constexpr std::u32string_view staffTitles[] = {U"官方",   U"客服",     U"管理员",
                                                    U"管理員", U"工作人员", U"工作人員"};
-    // These words are only forbidden at the start of a name, because 生态系统 (ecosystem) is
-    // allowed.
+    // These words are only forbidden as the first Chinese characters of a name, because 生态系统
+    // (ecosystem) is allowed.
     constexpr std::u32string_view staffPrefixes[] = {U"系统", U"系統"};
     return std::ranges::any_of(staffTitles,
                                [&](auto word) { return chinese.find(word) != chinese.npos; }) ||

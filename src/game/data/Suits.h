@@ -22,7 +22,7 @@ struct Suit {
     std::vector<LookItem> Items() const;
 };
 
-std::span<const Suit> LegendSuits();  // these give a skill when they are complete
+std::span<const Suit> LegendSuits();  // each gives a skill while all its items are equipped
 std::span<const Suit> NormalSuits();
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none

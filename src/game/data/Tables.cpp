@@ -9,13 +9,13 @@
 #include "engine/records/Csv.h"
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
-#include "game/data/RoomRows.h"
-#include "game/data/TreasureRows.h"
 #include "game/data/AchievementRows.h"
-#include "game/data/EquipmentRows.h"
-#include "game/data/SensitiveWords.h"
-#include "game/data/LevelRows.h"
 #include "game/data/EnemyRows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/LevelRows.h"
+#include "game/data/RoomRows.h"
+#include "game/data/SensitiveWords.h"
+#include "game/data/TreasureRows.h"
 
 namespace {
 
@@ -123,7 +123,7 @@ struct Tables::Content {
     KeyedTable<StoryData> stories;
     std::array<KeyedTable<TerrainData>, mapCount> terrains;
     KeyedTable<GrowthData> growth;
-    Rows<MedalData> levelUnlocks;  // what each player level unlocks
+    Rows<MedalData> levelUnlocks;
     Rows<AchievementMeta> achievements;
     Rows<LevelRewardMeta> levelRewards;
     Rows<SeasonalRankRewardMeta> seasonalRankRewards;

@@ -25,7 +25,7 @@ struct TreasureId {
         AngryMasks, FourMasks, Glare, BigMasks,
         RainbowPony, RoseScent, LightStomach, WideRainbow,
         AngryTurkey, Stubbornness, ThickSkin, FailedPhoenix,
-        End,  // one more than the last id
+        End,  // one more than the last id above
         SuitOfMoon = 200, SuitOfWings, SuitOfKnight, SuitOfSong, SuitOfHalo, SuitOfSun,
     };
     // clang-format on

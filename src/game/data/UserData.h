@@ -16,7 +16,6 @@ class Tables;
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& source,
                                               int scheme);
 
-// Updates `data.me`, the signed-in player, from the account.
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
 inline constexpr const char* notEnteredText = "还没想好";  // shown for empty parts of a profile

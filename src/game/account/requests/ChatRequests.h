@@ -42,7 +42,7 @@ struct ChatMessage {
     std::string recvID;  // user ID; empty in the chat of a guild
     std::int32_t contentType = ContentType::text;
     std::string senderNickname;
-    std::string senderFaceUrl;  // photo
+    std::string senderFaceUrl;  // name of the photo, not a URL
     std::string groupID;        // empty in private chats
     std::int64_t seq = 0;       // number of the message in its conversation, from 1
     MessageStatus status = MessageStatus::Sending;

@@ -28,7 +28,7 @@ struct UseItemSchemeRequest {  // selects a loadout
     static constexpr std::string_view path = "/api/item/scheme";
     using Data = NoData;
     std::int32_t scheme = 1;
-    std::int32_t schemeType = 1;  // ItemSchemeType
+    std::int32_t schemeType = 1;  // what the loadout is used for, see ItemSchemeType
     RECORD(UseItemSchemeRequest, scheme, schemeType)
 };
 
@@ -73,7 +73,7 @@ struct VerifyAchievementRequest {  // asks for an achievement whose conditions a
     RECORD(VerifyAchievementRequest, achievementId, equipVersion)
 };
 
-// Shows the title of an achievement next to the player's name, or hides it if it is already shown.
+// Shows an achievement in the player's profile, or hides it if it is already shown.
 struct WearAchievementRequest {
     static constexpr std::string_view path = "/api/achievement/wear";
     using Data = NoData;

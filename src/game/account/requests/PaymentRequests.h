@@ -51,7 +51,7 @@ using AlipayPackCheckPayRequest = CheckOrderRequest<"/api/pay/alipay/pack/check"
 using DouyinCheckPayRequest = CheckOrderRequest<"/api/pay/douyin/check", MoonData>;
 
 template <EndpointPath requestPath, class ResponseData>
-struct MoonDustOrderRequest {  // orders a pack of moon dust for real money
+struct MoonDustOrderRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
     std::int32_t index = 0;
@@ -91,7 +91,7 @@ struct PackIsNotExistedRequest {  // checks that the player can buy the pack now
 };
 
 template <EndpointPath requestPath, class ResponseData>
-struct PackOrderRequest {  // orders a pack for real money
+struct PackOrderRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
     std::int32_t pack = 0;
@@ -156,7 +156,9 @@ struct CheckPaymentMiniDouyinRequest {  // checks whether an order was paid, and
     RECORD(CheckPaymentMiniDouyinRequest, outTradeNo, version)
 };
 
-struct JSReceiptClass {  // a paid order of a player who uses the game inside another app
+// An order that the player has paid in the support chat of a platform. The game server does not
+// support such orders yet: it refuses the request.
+struct JSReceiptClass {
     std::int32_t type = 0;
     std::int32_t index = 0;
     std::string content;  // the platform's proof of the payment

@@ -25,8 +25,8 @@ struct Guilds4PkListGetRequest {
 
 // Who defends the guild in the guild war. `selected` is set for the members who defend it today, or
 // tomorrow if it has no opponent today. `tomorrow` is only filled if the defenders can be different
-// tomorrow. There are two possible reasons: the fight against the guild has already begun, so
-// today's defenders cannot be changed any more; or a chosen member has joined the guild today, and
+// tomorrow. There are two possible reasons: today's defenders cannot be changed any more, because
+// they were attacked or today's match has ended; or a chosen member has joined the guild today, and
 // can only defend it from tomorrow on.
 struct GuildPkDefenceResponse {
     std::vector<GuildMember> members;    // all members, not only defenders
@@ -47,12 +47,14 @@ struct GuildPkReportGetRequest {
     static constexpr std::string_view path = "/api/guild/war/log";
     using Data = GuildPkReport;
     static constexpr std::int32_t maxOffset = 2;  // the oldest report that clients can request
-    std::int32_t offset = 0;  // which report: 0 for the guild's latest fight, 1 for the one before
+    std::int32_t offset = 0;  // which report: 0 for the guild's latest match, 1 for the one before
     RECORD(GuildPkReportGetRequest, offset)
 };
 
 struct GuildPkUnreadResponse {
-    std::int32_t content = 0;  // attacks on the guild since the player last opened the guild war
+    // Fights against the guild's defenders since the player last opened the guild war. One attack
+    // can consist of several fights.
+    std::int32_t content = 0;
     RECORD(GuildPkUnreadResponse, content)
 };
 
@@ -189,7 +191,7 @@ struct UpdateEnhanceTreasuresRequest {
     RECORD(UpdateEnhanceTreasuresRequest, treasures)
 };
 
-struct TreasureListData {  // treasures that the player uses when they defend their guild
+struct TreasureListData {  // treasures of the boss that copies the player in the guild war
     std::vector<TreasureItem> treasures;
     RECORD(TreasureListData, treasures)
 };

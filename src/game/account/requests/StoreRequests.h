@@ -65,7 +65,7 @@ struct BuyGemCaseRequest {  // opens a chest with gems
 };
 
 template <EndpointPath requestPath>
-struct DailyGiftRequest {  // claims a daily gift
+struct DailyGiftRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
     // Start of the game day whose gift the player claims. Without it, a request that arrives after
@@ -91,7 +91,7 @@ struct LevelRewardReceiveRequest {  // claims a legendary item for reaching a le
     using Data = BasicClass;
     std::int32_t itemId = 0;
     std::int32_t itemType = 0;
-    std::int32_t level = 0;  // the level for which the item is the reward
+    std::int32_t level = 0;
     std::int32_t maxVersion = 3;
     RECORD(LevelRewardReceiveRequest, itemId, itemType, level, maxVersion)
 };
