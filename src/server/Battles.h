@@ -26,7 +26,8 @@ public:
         std::int64_t openedAt = 0;
         // Whether the game server can host the battle itself if the battle server fails.
         bool canBeHostedHere = false;
-        std::int32_t absentPlayerId = 0;  // the first BattleReport::missing, or 0
+        // ID of a player who has let the other one down (see BattleReport::missing), or 0.
+        std::int32_t absentPlayerId = 0;
         // If no battle server has asked for a new battle by this time, this process hosts the
         // battle itself. Empty once the battle has a host.
         std::optional<std::chrono::steady_clock::time_point> localHostingStartsAt{};

@@ -352,8 +352,8 @@ static Reply<> MarkConversationRead(GameServer& server, const PlayerRecord& call
     const int unread = CountUnreadMessages(server.database, caller.Id(), request.conversationID);
     int stillUnread = 0;
     // `hasReadSeq` is the number of the last message that the player has read. A request without it
-    // means that they have read the whole conversation. System messages about the player's own
-    // actions never count as unread.
+    // means that they have read the whole conversation. System messages about the player themselves
+    // never count as unread.
     if (request.hasReadSeq > 0)
         stillUnread = *server.database.QueryValue<int>(
             "SELECT count(*) FROM (SELECT 1 FROM message WHERE conversation = ? AND seq > ? AND "

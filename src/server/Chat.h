@@ -8,8 +8,6 @@ class GameServer;
 struct CustomElem;
 struct PlayerRecord;
 
-// Chat functions that other parts of the server need.
-
 // Returns the error key if the player may not send this text to a friend or to their guild, or an
 // empty text if they may.
 std::string_view FindReasonToRejectMessage(GameServer& server, const PlayerRecord& sender,

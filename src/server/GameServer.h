@@ -33,8 +33,7 @@ struct CurrentRequest {
 };
 
 // The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles all
-// requests in the thread that calls Poll or Run, so that a test or a client can run a server in its
-// own loop.
+// requests in the thread that calls Poll or Run, so that a test can run a server in its own loop.
 class GameServer {
 public:
     struct Options {
@@ -63,8 +62,9 @@ public:
     // battle while the server handles that battle.
     void Commit();
     void Rollback();
-    // Logs a database error, unless the previous access has failed, too: with a full disk, repeated
-    // errors would use up the last free space. `context` says what failed, such as a request.
+    // Logs a database error. Further errors are not logged until changes have been saved again:
+    // with a full disk, they would use up the last free space. `context` says what failed, such as
+    // a request.
     void LogDatabaseError(const Database::Error& error, const std::string& context = "");
 
     // Runs `work` in its own transaction after the current request. If the database cannot be
@@ -85,7 +85,7 @@ public:
     // Moves the server's time. The time stays moved after a restart.
     void MoveClock(std::int64_t seconds);
 
-    // Endpoints and `CreateTestAccounts` use the following members directly.
+    // Other parts of the server use the following members directly.
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
@@ -114,7 +114,7 @@ public:
 private:
     SerializedReply RunInTransaction(const HttpRequest& request);
     SerializedReply DispatchRequest(const HttpRequest& request);
-    void Update();  // runs the regular tasks: every second, and before each request
+    void Update();  // runs the regular tasks; called every second, and by HandleRequest
     void RunDeferredWork();
 
     std::vector<std::function<void()>> deferredWork;

@@ -181,7 +181,7 @@ static std::int64_t LastMatchupDay(GameServer& server) {
 }
 
 // With an odd number of guilds, removes the one that gets no opponent today: the lowest in the
-// ranking that was not left out the last time.
+// ranking that was paired the last time, or that lost without a fight then.
 static void RemoveGuildWithoutOpponent(GameServer& server, std::vector<MatchupSide>& sides) {
     const std::int64_t lastDay = LastMatchupDay(server);
     const auto hadOpponent = [&](const MatchupSide& side) {

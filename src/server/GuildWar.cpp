@@ -61,8 +61,8 @@ static GuildPkStatus ToStatus(const GuildMatchup& matchup) {
             result};
 }
 
-// Returns whether the guild can take part in the war today. Checks the number of members first,
-// because reading today's matchup for the first time is slow.
+// Returns whether the guild has enough members for the war, or already has an opponent today.
+// Checks the number of members first, because reading today's matchup for the first time is slow.
 static bool CanJoinGuildWar(GameServer& server, const Guild& guild) {
     return guild.members >= defendersPerGuild || FindMatchupToday(server, guild.id);
 }

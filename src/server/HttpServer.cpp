@@ -214,8 +214,8 @@ HttpServer::HttpServer(const std::string& listenAddress, std::uint16_t requested
         evconnlistener_disable(listener);
     });
 
-    // Accepted connections inherit these options. Without TCP_NODELAY, each response that needs
-    // more than one packet is delayed by 40 ms.
+    // Accepted connections inherit these options. Without TCP_NODELAY, a response that needs more
+    // than one packet can be delayed by 40 ms.
     const int enabled = 1, listeningSocket = evhttp_bound_socket_get_fd(socket);
     setsockopt(listeningSocket, IPPROTO_TCP, TCP_NODELAY, &enabled, sizeof enabled);
     setsockopt(listeningSocket, IPPROTO_TCP, TCP_USER_TIMEOUT, &sendTimeout, sizeof(int));
@@ -349,8 +349,8 @@ void HttpServer::WatchForDisconnect(const std::shared_ptr<PendingRequest>& pendi
     // socket for writing, the edge-triggering below would not work.
     bufferevent_disable(buffer, EV_WRITE);
     // An encrypted connection can receive data although reading is disabled: if the client asks for
-    // new keys, for example. libevent would end the process if it got a request now. It sets the
-    // callbacks again when it sends the response.
+    // new keys, for example. libevent would end the process if its callbacks were called now, so
+    // remove them. It sets them again when it sends the response.
     bufferevent_setcb(buffer, nullptr, nullptr, nullptr, connection);
     const int socket = bufferevent_getfd(buffer);
     setsockopt(socket, SOL_SOCKET, SO_PRIORITY, &playerPriority, sizeof playerPriority);

@@ -128,8 +128,8 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
 
 void IncomingRequests::AbortRequest(evhttp_connection* connection, IncomingRequest& incoming) {
     const int socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
-    // Makes `shutdown` reset the connection. Otherwise phones might keep sending the rest of the
-    // request.
+    // Makes the system reset the connection when libevent closes the socket. Otherwise phones might
+    // keep sending the rest of the request.
     const linger resetOnClose{1, 0};
     setsockopt(socket, SOL_SOCKET, SO_LINGER, &resetOnClose, sizeof resetOnClose);
     incoming.reservation.reset();
@@ -137,7 +137,7 @@ void IncomingRequests::AbortRequest(evhttp_connection* connection, IncomingReque
 }
 
 // Raises the size limit for an upload, and ends the player's previous upload. If there is not
-// enough memory, the limit stays small, and the request is rejected before its body is read.
+// enough memory, the limit stays small, and a larger request is rejected before its body is read.
 void IncomingRequests::AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId,
                                       std::size_t bytes) {
     for (auto& [other, incoming] : incomingRequests)

@@ -45,8 +45,8 @@ private:
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
         MemoryReservation reservation;
-        // Received bytes minus those that the minimum speed requires. Below 0, the upload is too
-        // slow.
+        // By how many bytes the upload is ahead of the minimum speed. Starts with a credit for five
+        // seconds. Below 0, the upload is too slow.
         std::ptrdiff_t uploadedBytesAboveMinSpeed = 0;
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);

@@ -43,7 +43,8 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 //   Ann, and then plays without her. If she opens the app again while he waits, he returns home,
 //   because she has left the team.
 // - Otherwise he cannot enter. After 8 seconds, stopSearch happens to Ann, and friendLeft to Bob.
-//   Both are Idle, and Bob's phone tells him that the match has failed.
+//   Both are Idle. Bob's phone tells him that the match has failed, unless Ann had started the
+//   search.
 namespace matchmaking {
 using Event = MatchmakingEvent;
 using enum MatchmakingState;

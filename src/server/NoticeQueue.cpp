@@ -16,8 +16,8 @@
 // All times are in seconds.
 
 static constexpr int absenceTimeout = 60;  // players who send no request for this long are offline
-// Players whose connection was closed are offline sooner, after this time. It is long enough to
-// reconnect.
+// Players whose connection was closed are offline sooner: this long after their last request. That
+// leaves them enough time to reconnect.
 static constexpr int disconnectTimeout = 18;
 
 // Maximum number of notices that are kept for one player.
@@ -86,7 +86,7 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
     // accepted, whatever its token is.
     const auto [tokenEntry, isFirst] = chatTokens.try_emplace(player, request.token);
     if (tokenEntry->second != request.token) return sendReply(signedInElsewhere);
-    // The player has missed notices, without a connection or because the server has restarted. So
+    // If the player has missed notices, without a connection or because the server has restarted,
     // make the client reload the account and the team.
     const bool hasMissedNotices =
         isFirst ? request.lastHeard > 0 : !noticeListeners.contains(player);

@@ -69,7 +69,7 @@ private:
         std::int32_t player;
         Notice notice;
         std::int64_t chatChange = 0;  // number of a chat change to send instead of `notice`, or 0
-        std::int32_t sender = 0;      // who has written a new chat message, or 0
+        std::int32_t sender = 0;      // who has written a new chat message or sent an alert, or 0
     };
 
     GameServer& server;

@@ -170,8 +170,8 @@ static bool CanGrantProduct(GameServer& server, const PlayerRecord& caller,
     return IsOnSale(server, caller, product, day);
 }
 
-// Deletes all but the player's latest unpaid orders, because a client could create any number of
-// them.
+// Deletes the player's unpaid orders, except for the latest ones, because a client could create any
+// number of them.
 static void DeleteOldUnpaidOrders(Database& database, std::int32_t player) {
     constexpr int maxUnpaidOrders = 100;
     database.Execute(

@@ -55,10 +55,11 @@ struct GuildAttack {
     RECORD(GuildAttack, token, meeting, attackScore, hasResult, isForfeit, startedAt)
 };
 
-// Everything that the database stores about a player. A new field must be declared and added to
-// RECORD. Existing records then get its default value.
+// Most of a player's data, which the database stores as JSON. A new field must be declared and
+// added to RECORD. Existing records then get its default value.
 struct PlayerRecord {
-    // the account as the client receives it; its field `guild` is only filled in for replies
+    // The account as the client receives it. Its fields `guild` and `versionForce` are only filled
+    // in for replies.
     StructMe me;
     PlayerDay day;
 
@@ -72,7 +73,7 @@ struct PlayerRecord {
     // ID of the player's current battle; 0 at home, and in battles without other players
     std::int32_t room = 0;
     std::int32_t cardRoom = 0;  // value of `room` when the player last ordered a season card
-    // The last run, if its rewards can still be doubled by buying a season card.
+    // The last run. Empty if a season card has doubled its rewards.
     CreditedRun lastRun;
     std::int32_t unpaidDuels = 0;  // number of snowball fights that were won and not rewarded yet
 

@@ -24,8 +24,8 @@ static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
 }
 
 // Rewards for levels and ranked duels are tables with a free and a paid column. Players can claim
-// the reward of a row when they have reached its level or number of duels. They then also get the
-// rewards of all rows before it.
+// the reward of a row when they have reached its level or number of duels. If they claim moon dust,
+// they also get the moon dust of all earlier rows that they have not claimed yet.
 enum Track { Free, Paid };
 
 template <class Row>

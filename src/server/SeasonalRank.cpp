@@ -64,8 +64,8 @@ static Reply<SeasonalRankAll> LoadSeasonRanking(GameServer& server, const Player
     return rows.empty() ? SeasonalRankAll{} : SeasonalRankAll{rows};
 }
 
-// Returns how many points the winner of a duel gets and the loser loses. The stronger the loser
-// was, the more points.
+// Returns how many points the winner of a duel gets and the loser loses. The higher the loser's
+// season score is, compared to the winner's, the more points.
 static int GetDuelPointsForWin(int winner, int loser) {
     return std::clamp(20 + (loser - winner) / 20, 5, 40);
 }

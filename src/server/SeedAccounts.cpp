@@ -46,9 +46,8 @@ static constexpr AccountTemplate accountTemplates[] = {
     {"strong2", "小勇", 1, "the same, for a second player", 30},
 };
 
-// Fills an empty database by simulating that players have played for the last three days. Most
-// guilds, fights and likes are created with the same requests that clients send, so they follow the
-// rules of the game.
+// Fills an empty database by simulating the last three days. Guilds, fights and likes are created
+// with the same requests that clients send, so they follow the rules of the game.
 class AccountSeeder {
 public:
     explicit AccountSeeder(GameServer& server) : server(server) {}

@@ -43,10 +43,12 @@ private:
     void DropOldestHandshake();
 
     const std::filesystem::path certificateFile, keyFile;
-    std::string filesContent;  // content of both files when they were last loaded
-    std::string latestError;   // why the latest files could not be loaded; empty if they were valid
+    std::string filesContent;  // content of both files at the last attempt to load them
+    // Why the files could not be loaded. Stays set until changed files have been loaded.
+    std::string latestError;
     Context context;
-    // Connections with the time since when the server has been waiting for the rest of a message.
+    // Connections with the time since when the server has been waiting for the end of the
+    // handshake, or for the rest of a record.
     using WaitingTimes = std::unordered_map<SSL*, SteadyClock::time_point>;
     WaitingTimes handshakes;        // connections whose handshake may not have finished
     WaitingTimes readyConnections;  // all others

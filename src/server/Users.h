@@ -23,12 +23,12 @@ StructProfile GetPublicProfileOf(const PlayerRecord& player);
 std::vector<StructItem> GetItemsKnownToClients(const Tables& tables, const StructMe& me);
 
 // Describes a player as others see them, with the equipment that they have selected for this
-// purpose. The caller must set `relationship` and `starred`, which depend on the viewer.
+// purpose. Does not fill in `relationship` and `starred`, which depend on the viewer.
 StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
                              ItemSchemeType loadout);
 
-// Returns the treasures with these IDs if a boss that copies a player may carry them, or else
-// nothing. Such a boss carries exactly seven different treasures. Stronger tiers of a treasure are
-// only allowed together with all lower tiers, which count towards the seven.
+// Returns the treasures with these IDs if a player may choose them for the boss that copies this
+// player, or else nothing. Players choose exactly seven different treasures. Stronger tiers of a
+// treasure are only allowed together with all lower tiers, which count towards the seven.
 std::optional<std::vector<TreasureItem>> FindTreasuresThatBossMayUse(
     const Tables& tables, const std::vector<std::int32_t>& ids);
