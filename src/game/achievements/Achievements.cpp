@@ -72,8 +72,8 @@ void NewAchievementDetector::Update() {
 }
 
 bool NewAchievementDetector::IsAchievementEarned(int id) const {
-    // Players get the achievement of a festival by claiming it. It counts as earned from then on,
-    // even if the game server only stores it after the player's next visit to the home screen.
+    // Players get the achievement of a festival by claiming it. The game server then only stores
+    // that it was claimed, and adds the achievement when the client reports it as earned.
     if (IsFestivalAchievement(id))
         return std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {

@@ -64,8 +64,8 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
 }
 
 // Reloads the account and waits until it includes the run's reward. A reload that is already
-// running may include the reward, too. The increased stardust shows this, because every reward
-// contains some stardust.
+// running may include the reward, too. The increased stardust shows this, because every reward that
+// is not empty contains some stardust.
 Task<> AccountNotices::HandleRunReward(std::string runJson) {
     const auto run = records::FromJson<CreditedRun>(runJson);
     auto& account = app.Get<Account>();

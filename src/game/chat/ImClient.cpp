@@ -93,7 +93,7 @@ Task<> ImClient::PollNotices() {
 
 // Called after the connection was lost. Repeats a request until the server responds again. This is
 // the request for changes of the chat, because the server responds to it at once. A request for
-// notices would stay open until there is a notice.
+// notices would stay open for some seconds if there is no notice.
 Task<> ImClient::ReconnectToChat() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
@@ -222,8 +222,8 @@ void ImClient::OnMessageDelivered(const ChatMessage& message) {
 }
 
 // Finds out whether messages whose requests timed out were delivered. For this, it loads the newest
-// messages of the conversation, and retries until that succeeds. GetHistory removes the delivered
-// messages from the outbox; the others have failed.
+// messages of the conversation, and retries until the game server accepts or refuses the request.
+// GetHistory removes the delivered messages from the outbox; the others have failed.
 Task<> ImClient::ResolveUnconfirmedMessages(std::string conversationId) {
     constexpr double pollDelay = 5;
     constexpr std::int32_t messageCount = 20;

@@ -22,7 +22,8 @@ public:
 
     // When messages arrive, the first three events are emitted in this order. Changes that the
     // player has requested, such as a deleted conversation, are also reported here. Messages by the
-    // player are not in `messagesReceived`, but in `messageSent`.
+    // player are not in `messagesReceived`. Those that this phone has sent with SendMessage or
+    // QueueMessage are in `messageSent`.
     Event<const std::vector<Conversation>&> conversationsChanged;
     Property<std::int32_t> unreadCount;  // in all conversations
     Event<const std::vector<ChatMessage>&> messagesReceived;

@@ -13,8 +13,8 @@ constexpr EditableGuildText editableGuildTexts[] = {
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// When the game server has accepted a guild request, these functions apply it to the player's
-// account, both on the server and on the phone.
+// These functions apply guild requests to the player's account, both on the game server and on the
+// phone.
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
                  const GuildResponse& response);

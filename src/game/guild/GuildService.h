@@ -11,7 +11,9 @@ public:
 
     int MyGuildId() const;  // 0 without a guild
     Property<int> newApplyCount;
-    Property<int> unreadAttackCount;  // attacks on the guild that the player has not seen
+    // Fights against the guild's defenders since the player last opened the guild war. One attack
+    // can consist of several fights.
+    Property<int> unreadAttackCount;
 
     // Loads `myGuild` of the account; with `slimMode`, without the members. Returns false, and
     // keeps the old data, if the server does not respond. If the player is no longer a member, the
@@ -20,7 +22,8 @@ public:
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 
-    // Counts new applications and guild war reports, and rewards and daily gifts to claim.
+    // Counts new applications, new fights against the guild's defenders, and rewards and daily
+    // gifts to claim.
     int CountGuildNews(std::int64_t now) const;
     int CountClaimableGifts(std::int64_t now) const;  // counts only the daily gifts
 
@@ -32,7 +35,7 @@ public:
     GuildDraft guildDraft;
     void ClearGuildDraft();
 
-    // Apply to a guild by its id, at most 50 times a day, or by the short id that players share.
+    // Apply to a guild by its id, at most 50 times a day, or by the id that players see (niceId).
     // GSubjects::guildApplyAddSubject reports the status of the application.
     Task<> GuildApplyCreateByIdAsync(int guildId);
     Task<> GuildApplyDirectlyByNiceId(int niceId);

@@ -10,7 +10,7 @@ class Tables;
 struct UnlockExplanation {
     std::string title, content;
     std::string picture;
-    int quality = 0;             // quality that colours the picture's frame and the title; 0: plain
+    int quality = 0;             // quality that colours the picture's frame and the title; 0: none
     bool hasNarrowText = false;  // makes the text column narrower, for long texts
 };
 

@@ -22,7 +22,7 @@ void LookScoreService::Start() {
     data.account.Watch(*this, [this](const StructMe&) { mustUpdateEquipmentScore = true; });
 }
 
-// Sends the equipment scores once the equipment has not changed for two seconds: a player who tries
+// Sends the equipment scores once the account has not changed for two seconds: a player who tries
 // on several items causes only one request.
 void LookScoreService::LateUpdate() {
     constexpr double debounceDelay = 2;

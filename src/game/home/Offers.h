@@ -49,7 +49,7 @@ public:
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
-    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // younger accounts are new
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // age limit of new accounts
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the daily pack
     void OnNewPlayerPackPurchased();

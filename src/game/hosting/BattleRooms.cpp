@@ -54,8 +54,8 @@ void BattleRooms::ForgetPlayersOfBattle(const BattleSetup& setup) {
                   [&](const auto& entry) { return entry.second == setup.matchRoomId; });
 }
 
-// Removes players from this battle who have been matched for a newer one: a player can only be in
-// one battle.
+// Removes players from this battle who have been matched for a newer one that this process also
+// hosts: a player can only be in one battle.
 class BattleRooms::PlayerInNewerBattleKicker final : public Component {
 public:
     PlayerInNewerBattleKicker(Object& object, BattleRooms& rooms, const BattleSetup& setup)

@@ -99,7 +99,7 @@ Task<> InviteService::Accept(Invitation invitation) {
     if (!data.IsSignedIn(player)) co_return;
     ReloadTeamSoon();
     if (accepted.status == RequestStatus::NoResponse) pendingInvitation.Set(invitation);
-    // The player may have left the team again before this response has arrived.
+    // The player or the friend may have left the team again before this response has arrived.
     if (!accepted || invitation.inviteId == endedTeam) co_return;
     ApplyTeam(
         {.id = accepted.data.id, .partner = accepted.data, .friendStatus = FriendStatus::Online});
@@ -170,9 +170,10 @@ void InviteService::QuitBattle() {
     if (IsBattleWithFriend()) InviteQuit();
 }
 
-// Called when the companion leaves a battle for good before its last room. If this companion is the
-// friend from the team, the game server ends the team at once, so that the friend can join another
-// team. The player is told after the battle that the team has ended.
+// Called when the companion has left a battle for good before its last room, or has not joined it
+// in time. If this companion is the friend from the team, the game server ends the team at once, so
+// that the friend can join another team. The player is told after the battle that the team has
+// ended.
 void InviteService::OnCompanionQuit() {
     if (IsBattleWithFriend()) EndTeam();
 }
@@ -204,8 +205,8 @@ void InviteService::HandleNotice(const Notice& notice) {
     if (is(NoticeKey::inviteQuit)) endedTeam = notice.data;
 }
 
-// Called when the friend has started a battle. If the player is on the screen of the other game
-// mode, a toast says which kind of battle the friend has started.
+// Called when the friend has started a search for both players. If the player is on the screen of
+// the other game mode, a toast says which kind of battle the friend has chosen.
 void InviteService::OnFriendStartedBattle(const std::string& ticket, bool isSnowballs) {
     auto* matchmaking = app.Find<MatchmakingService>();
     if (!matchmaking) return;

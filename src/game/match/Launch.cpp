@@ -53,7 +53,7 @@ static Task<bool> FetchBattleRoom(App& app, Role role) {
 }
 
 static std::int32_t ChooseSeed(const App& app) {
-    constexpr std::int64_t firstTime = 1710259200;  // 12 March 2024; keeps the seed small
+    constexpr std::int64_t firstTime = 1710259200;  // in March 2024; keeps the seed small
     const Settings& settings = app.Get<Settings>();
     return settings.Has("BattleSeed")
                ? settings.GetNumber("BattleSeed")

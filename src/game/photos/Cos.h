@@ -14,7 +14,8 @@ public:
     Task<bool> PutUrlAsync(std::string file, std::string jpeg);  // uploads a photo
 
     // Uploads a photo under a new name, and returns that name without ".JPG", or an empty text on
-    // failure. The caller must then send an ImageUploadRequest to the game server.
+    // failure. To add the photo to the player's profile, the caller must then send an
+    // ImageUploadRequest.
     Task<std::string> UploadPhoto(std::string jpeg);
 
 private:

@@ -58,8 +58,9 @@ std::shared_ptr<Bitmap> RemoteImageLoader::ReadFromCache(const fs::path& file) c
     return picture;
 }
 
-// Writes to a temporary file first, as another call of Load may be reading the cached file. If a
-// power failure leaves an incomplete file, it cannot be decoded, and the image is downloaded again.
+// Writes to a temporary file first, so that the cached file is complete even if the app is closed
+// meanwhile. If a power failure leaves an incomplete file, it cannot be decoded, and the image is
+// downloaded again.
 void RemoteImageLoader::SaveToCache(const fs::path& file, std::string_view bytes) {
     std::error_code error;
     fs::create_directories(cacheFolder, error);

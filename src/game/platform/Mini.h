@@ -6,7 +6,7 @@
 #include "engine/core/App.h"
 
 // The game can also run as a mini game inside another app, its container, which may open it with a
-// link. Functions that need a container do nothing if there is none, as on phones.
+// link. Functions that need a container do nothing if there is none, as in the installed app.
 class Mini : public WeakRefTarget {
 public:
     // Parameters of the link that opened the game.
@@ -33,7 +33,7 @@ public:
     void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
 
     struct ShareTeamPlayParams {             // parameters of a link that invites to a team
-        std::optional<std::string> Action;   // "create" if the link does not lead to a team
+        std::optional<std::string> Action;   // if this is "create", the other fields are empty
         std::optional<std::string> Invitor;  // user id of the player who sent the link
         std::optional<std::string> RoomId;   // id of the invitation, which the link calls a room
         std::optional<std::string> Mode;     // "friendsVs" for a snowball fight
@@ -42,14 +42,14 @@ public:
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // A new player who came from a post in the container app. They can play before they have an
-    // account: they choose their appearance first, and skip the steps for the real name and the
+    // A new player who came from a post in the container app. They can begin before their account
+    // is loaded: they choose their appearance first, and skip the steps for the real name and the
     // nickname.
     bool isFeedNewUser = false;
 
     // If the game runs in a container app, these functions download assets for the next scene while
-    // the player is still busy in the current one. On phones they do nothing, because all assets
-    // are installed.
+    // the player is still busy in the current one. In the installed app they do nothing, because it
+    // contains all assets.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();

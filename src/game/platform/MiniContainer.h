@@ -41,6 +41,7 @@ public:
     virtual Task<int> Pay(MiniGamePayment payment) = 0;
 
     const Kind kind;
-    // True while the player streams the game live. Payments and teams are not possible then.
+    // True while the player streams the game live. They cannot buy anything then, and the home
+    // screen does not let them invite friends to a team.
     bool isLiveStreaming = false;
 };

@@ -111,8 +111,8 @@ private:
     double foregroundSince = 0;  // when the player returned from another app or started the game
 };
 
-// Ends the wait for a payment or sign-in in another app. That app may be missing on this phone, or
-// the player may return without having paid or signed in.
+// Decides when to stop waiting for a payment or sign-in in another app. That app may be missing on
+// this phone, or the player may return without having paid or signed in.
 class ExternalAppTimeout {
 public:
     explicit ExternalAppTimeout(const Platform& platform);

@@ -11,7 +11,7 @@
 
 using enum RelationshipType;
 
-// Returns nothing if the game server does not respond or the player has signed out.
+// Returns nothing if the request fails or the player has signed out.
 static Task<std::optional<RelationshipType>> FetchRelationship(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;

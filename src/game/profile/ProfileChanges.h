@@ -4,7 +4,8 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/StructProfile.h"
 
-// Each function changes the account after its request was accepted.
+// Apply changes of the profile and some rewards to an account. The game server and the phone call
+// the same functions.
 
 void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData);
 void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& request, NoData);

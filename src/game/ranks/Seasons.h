@@ -3,7 +3,7 @@
 
 struct SeasonalRankStatus;
 
-// Returns the name of a season and how long it lasts, such as "2026 第三赛季 12 天后结束".
+// Returns the name of a season and when it ends, such as "2026 第三赛季 12 天后结束".
 // `daysLeft` includes the last day.
 std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 

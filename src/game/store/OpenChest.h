@@ -7,7 +7,7 @@ enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, P
 struct ChestToOpen {
     GachaType type{};
     // Which chest of this type. For daily gifts, this is a DailyGift; for GachaType::PROMO, the id
-    // of the offer.
+    // of the offer. For GachaType::MOONCHEST, 0 opens one chest, and any other number ten.
     int index = 0;
     bool allOpen = false;  // opens all chests of this kind that the player has
     int guildId = 0;       // the guild that gives the chest; 0: none

@@ -153,7 +153,7 @@ std::optional<PaymentChannel> PayService::GetMiniGamePaymentChannel() const {
 // --- the state of an order
 
 // Asks the game server repeatedly, because it may learn of a payment a little later than the phone.
-// The player does not wait longer than for any other request.
+// Starts no attempt after `Api::timeout` seconds, because the player is waiting.
 Task<PayService::State> PayService::ConfirmPayment(std::string number) {
     constexpr int maxAttempts = 5;
     const double& now = app.loop.clock.time;

@@ -12,8 +12,8 @@ ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 // payment app, or in the app in which a mini game runs. When the game server has confirmed the
 // payment, the bought items are part of the account, which is then reloaded. Each order is saved on
 // the phone, which asks the game server about it until the payment is confirmed, or until the order
-// is an hour old and unpaid. An order that may have been paid blocks the next one of the same
-// product. A service of the app.
+// is an hour old and neither the game server nor the payment app knows of a payment. An order that
+// may have been paid blocks the next one of the same product. A service of the app.
 class PayService : public WeakRefTarget {
 public:
     explicit PayService(App& app);
@@ -44,7 +44,7 @@ public:
     App& app;
 
 private:
-    enum class State {  // of an order
+    enum class State {  // state of an order
         // The game server has not answered, or it may not know of the payment yet.
         OrderPending,
         OrderUnpaid,  // the game server knows of no payment so far

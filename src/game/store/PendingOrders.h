@@ -5,7 +5,7 @@
 
 // What the payment app has reported about an order.
 ENUM(OrderState,
-     Open,           // no result yet, or a result that may belong to another order
+     Open,           // no result yet, or a failed payment that may belong to another order
      Paid,           // the order was paid
      PaidOrAnother,  // either this order or another one was paid
      CalledOff)      // the player has cancelled the payment, or it has failed

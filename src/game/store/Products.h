@@ -34,7 +34,7 @@ struct MiniGameProduct {
 MiniGameProduct ToMiniGameProduct(const IapProduct& product);
 const IapProduct* FindMiniGameProduct(const MiniGameProduct& miniProduct);
 
-enum Pack : std::int32_t {  // the game server's IDs for packs in the store
+enum Pack : std::int32_t {  // the game server's IDs for packs
     PackNewPlayer = 3,
     PackOldPlayer = 4,
     PackLevelReward = 10,

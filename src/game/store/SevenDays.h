@@ -19,7 +19,7 @@ struct SevenGiftItem {
     int day;  // number of the gift, 1 to 7
     GiftItemType type;
     GiftState state;
-    int progress;  // how many wins the player has for this gift so far
+    int progress;  // wins for this gift so far; 0 unless `state` is UnlockUnableClaimed
 };
 
 constexpr int winsForGift = 7;

@@ -11,6 +11,6 @@ class Tables;
 // there which achievement they wear, so that others see it.
 void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isOwnProfile);
 
-// Returns the player's number of achievements and the total, such as "3/36". Both only include
+// Returns the player's number of achievements and the total, such as "3/27". Both only include
 // achievements that every player can earn.
 std::string FormatAchievementCount(const Tables& tables, const std::vector<AchievementItem>& held);

@@ -90,8 +90,7 @@ void ChatBubble::ShowMessageContent(bool isMine) {
 
 float ChatBubble::GetBubbleTop() const { return ui.Dp(ShowsSenderName(app, message) ? 3.5f : 1); }
 
-// Places the player's own messages on the right, those of others on the left. `textSize` is the
-// size of the message's text.
+// Places the player's own messages on the right, those of others on the left.
 void ChatBubble::ArrangeBubble(bool isMine, glm::vec2 textSize) {
     const float side = ui.xPad(), top = GetBubbleTop();
     const float width = textSize.x + ui.Dp(4), height = textSize.y + ui.Dp(2);

@@ -130,8 +130,8 @@ std::int64_t ChatList::GetNewestSequenceNumber() const {
 
 // Returns the sequence number up to which the player has read the chat. This is the newest message
 // by others. The player's own messages do not count: a message that others sent just before them
-// may still be on its way. If all loaded messages are the player's own, this returns the number of
-// the oldest one, because all messages by others are older than that.
+// may still be on its way. If all loaded messages are the player's own, this returns
+// `oldestSequenceNumber`, because all messages by others are older than that.
 std::int64_t ChatList::GetNewestReceivedSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);

@@ -22,7 +22,7 @@ public:
     void AddMessage(const ChatMessage& message);  // only for delivered messages
     void ShowUnsentMessages();
     // Returns the sequence number of the last message in the list. A new message gets the same
-    // number until it is delivered, which keeps it at the end of the list.
+    // number until it is delivered, so that it is shown below that message.
     std::int64_t GetNewestSequenceNumber() const;
     std::int64_t GetNewestReceivedSequenceNumber() const;  // of others' messages
 

@@ -160,7 +160,8 @@ void ChatWindow::OnDestroy() {
     Screen::OnDestroy();
 }
 
-// Sends at most one read receipt every two seconds, and a last one when the window closes.
+// Reports how far the player has read, if that has changed. After a report, Update waits for two
+// seconds before it calls this again.
 void ChatWindow::SendReadReceipt() {
     constexpr double receiptInterval = 2;
     if (lastReadSequenceNumber <= reportedSequenceNumber) return;

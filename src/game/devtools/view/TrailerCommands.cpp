@@ -45,7 +45,7 @@ static Player& GetPlayer2(const CommandArguments& arguments) {
     throw std::runtime_error("there is no player 2; SpawnFriend adds one");
 }
 
-// --- commands for the camera
+// --- camera and user interface
 
 // The joystick still works while it is hidden.
 static void SetBattleUIVisible(App& client, bool willShow) {

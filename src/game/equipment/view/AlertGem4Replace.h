@@ -11,6 +11,6 @@ public:
     std::string textButtonReInlay;
     std::string textButtonUnInlay;
     bool detailMode = false;  // true: the only button is the one that calls OnClickReInlay
-    std::function<void()> OnClickReInlay;  // replaces the gem
+    std::function<void()> OnClickReInlay;  // replaces the gem; in `detailMode`, closes the alert
     std::function<void()> OnClickUnInlay;  // removes the gem
 };

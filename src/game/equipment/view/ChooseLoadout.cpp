@@ -16,7 +16,7 @@ static void SwitchLoadout(App& app, ItemSchemeType purpose, int scheme) {
         UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
-    // Only confirms a change that has happened: while the player searches for a battle, equipment
+    // Only confirms a loadout that is in use now: while the player searches for a battle, equipment
     // is locked, and UseLoadout changes nothing.
     if (scheme == GetCurrentLoadout(app, purpose))
         ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));

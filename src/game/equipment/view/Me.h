@@ -47,6 +47,7 @@ private:
     Label &loadoutName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;
-    // true: the page must be updated. This happens once per frame, even after several changes.
+    // true: the page must be updated. This happens at most once per frame, even after several
+    // changes.
     bool isListOutdated = true;
 };

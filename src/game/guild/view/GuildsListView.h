@@ -4,7 +4,7 @@
 #include "game/ui/view/Pager.h"
 #include "game/ui/view/UiKit.h"
 
-// The guilds that a player can apply to. Loads itself page by page.
+// The list of all guilds, with a button to apply to each. Loads itself page by page.
 class GuildsListView : public TableView<Guild> {
 public:
     explicit GuildsListView(Object& object);

@@ -16,8 +16,7 @@ static WarMatchup ArrangeOwnSideFirst(WarSide a, WarSide b, std::int32_t result,
     return {std::move(a), std::move(b), GetMatchupResult(isGuildA, result)};
 }
 
-// Returns the two guilds that fight each other on a day. Works for today's record and for the
-// reports of earlier days.
+// Returns the two guilds that fight each other on a day. Works for today's status and for reports.
 template <class Record>
 static std::pair<WarSide, WarSide> GetSides(const Record& day) {
     return {{day.guildA, day.nameA, day.avatarA, day.attackScoreA, day.defenseScoreA},

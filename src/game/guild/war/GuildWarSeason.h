@@ -29,7 +29,7 @@ enum class GuildPkState {
     NoAttackTimes,  // no attack is left: each member has one a day, the whole guild five
     HasResult,
     NoOpponent,
-    Normal,  // the player can attack
+    Normal,  // the player has an attack left
 };
 constexpr int MaxAttackTimes = 5, MaxDefenceMemberCount = 5;
 

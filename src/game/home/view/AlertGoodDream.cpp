@@ -18,7 +18,7 @@ struct AlertGoodDream::Chest {
     GachaType type;
     int index;  // which chest of this type
     const char* moreChestsButtonText;
-    void (Store::*showMore)();  // scrolls the store to more chests of this kind
+    void (Store::*showMore)();  // scrolls the store to more equipment or to more gems
     int (*countReadyChests)(const StructDream& dream);
     int (*countWinsTowardsChest)(const StructDream& dream);
 };

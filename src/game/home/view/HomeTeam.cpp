@@ -35,7 +35,7 @@ void HomeTeam::AddInviteButton() {
     OnTap(invite, [this] {
         if (app.Get<Mini>().IsLiveMode())
             ShowAlert(app, "直播模式暂不支持组队……");
-        else if (!app.Get<ImClient>().HasLogin())  // friends answer invitations through the chat
+        else if (!app.Get<ImClient>().HasLogin())  // it receives the answers to invitations
             ToastPlayer(app, "服务器还没准备好，再等一等……");
         else
             AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);

@@ -187,7 +187,8 @@ void LevelRow::AskToStartStoryBattle() {
     ShowQuestion(app, "是否进入剧情？", enter).stringButton = "是";
 }
 
-// The list of all levels. Rows that the player has unlocked since the last visit open one by one.
+// The list of everything that levels unlock. Rows that the player has unlocked since the last visit
+// open one by one.
 class LevelList : public TableView<MedalData> {
 public:
     LevelList(Object& object, int seenLevel)

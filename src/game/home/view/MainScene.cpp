@@ -94,7 +94,7 @@ void MainScene::Start() {
     app.Get<Storage>().SetInt("accept", 1);
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // The last battle's scene may still show its assets now, so they are unloaded a moment later.
+    // Unloads the assets of the last battle, whose scene no longer exists.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.me->equipLook.changed.Listen(*this, [this](const auto&) { hasNewEquipment = true; });
     ReactToTeamChanges();

@@ -40,7 +40,7 @@ private:
 
     const UiKit& ui;
     const Data& data;
-    Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
+    Rect& main;  // contains the pages, the tabs and the status bar, but not the isle behind them
     Rect &background, &tabPagesRow, &tabbar;
     std::array<Rect*, tabCount> pages{};
     std::array<Image*, tabCount> tabIcons{};

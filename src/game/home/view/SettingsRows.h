@@ -26,6 +26,6 @@ private:
     const UiKit& ui;
     Rect& content;
     Rect* card = nullptr;  // background of the current group of rows
-    float nextRowTop = 1;  // where the next group starts, in layout units
+    float nextRowTop = 1;  // top of `card`, or of the next one if it is null, in layout units
     float rowCount = 0;    // rows of the current card
 };

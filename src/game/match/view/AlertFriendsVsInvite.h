@@ -8,7 +8,7 @@
 class FriendsAndInviteList;
 
 // A dialog with a list of other players: friends (to view or to invite into a team), players whom
-// the player likes, or players who like them. Above the friends there can be a section for inviting
+// the player likes, or players who like them. Above the friends there is a section for inviting
 // new players to the game. This section can also be shown without the list.
 class AlertFriendsVsInvite : public Dialog {
 public:

@@ -14,8 +14,6 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/PlayerName.h"
 
-// Returns the id of the player in this row. The list may also contain the player's own guild: its
-// id is returned as a negative number.
 int UserOf(const FriendData& row) {
     if (row.guildId > 0) return -row.guildId;
     return row.toUser > 0 ? row.toUser : row.fromUser;

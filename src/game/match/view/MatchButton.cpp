@@ -110,7 +110,7 @@ const char* MatchButton::TextFor(MatchButtonState state) const {
 
 void MatchButton::Show(MatchButtonState state) {
     const MatchButtonState before = std::exchange(shown, state);
-    if (state == before) return;  // the first call passes the state that the button already has
+    if (state == before) return;  // the first call can pass the state that the button already has
     shownSince = app.loop.clock.time;
     const bool isCalled =
         before == MatchButtonState::Normal && state == MatchButtonState::Uncancellable;

@@ -27,7 +27,7 @@ private:
     Rect& button;
     Label& text;
     Rect& close;
-    const float middle;  // horizontal position of the full-width button
+    const float middle;  // horizontal position of the button's middle, whatever its width
     MatchButtonState shown{};
     double shownSince = 0;
     double startedAt = 0;  // when a tap has started the search

@@ -19,7 +19,7 @@ private:
     void DarkenAroundCropFrame(glm::vec2 corner);
     void AddGestures();
     void UpdateCropImage();
-    // moves the image to `target` with an animation, but keeps the frame covered
+    // moves the image with an animation: to `target`, or as near as it still covers the frame
     void AnimateCropTo(CropFrame target);
     glm::vec2 ToCropFramePosition(glm::vec2 screenPosition) const;
 

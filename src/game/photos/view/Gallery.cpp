@@ -27,7 +27,7 @@ Gallery::Gallery(Object& object, std::vector<Photo> shownPhotos, int current)
     PlaySFX(app, "photo");
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
-    // a second tap zooms, so do not close the gallery
+    // this may be the second tap of a double tap: the first one must not close the gallery
     rect.onDown = [this] { app.loop.Stop(galleryCloseTimer); };
     rect.onDragStart = [] {};
     AddPhotoPages();

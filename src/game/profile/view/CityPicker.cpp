@@ -19,7 +19,7 @@ private:
     const UiKit& ui;
     ScrollView& scroll;
     std::vector<Label*> entryLabels;
-    int reportedEntryIndex = 0;  // the selected entry when selectedEntryChanged was last emitted
+    int reportedEntryIndex = 0;  // the last entry that was reported, or set by Show
 };
 
 PickerWheel::PickerWheel(Object& object)

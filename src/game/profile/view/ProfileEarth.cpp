@@ -92,7 +92,8 @@ void ProfileEarth::AddEquipmentCard() {
     cards.push_back(&card);
 }
 
-// Shows only one row if the player has no more photos than fit into it.
+// On the profiles of other players, shows only one row if they have no more photos than fit into
+// it.
 void ProfileEarth::AddPhotosCard() {
     const auto& images = user->profile.images;
     const bool justShowOneLine =

@@ -2,7 +2,7 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A player's six photos. The signed-in player can add and delete their own here.
+// A player's photos, up to six. The signed-in player can add and delete their own here.
 class ProfileEarthImages : public Component {
 public:
     // Without `user`, it shows the photos of the signed-in player.

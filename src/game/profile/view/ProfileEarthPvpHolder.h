@@ -3,7 +3,8 @@
 #include "game/ui/view/UiKit.h"
 
 // Fills the profile card about the boss that copies this player. It shows the treasures that the
-// boss carries and, on the player's own profile, also the battles that the boss has fought.
+// boss carries. On the player's own profile, a row also leads to the battles that the boss has
+// fought.
 class ProfileEarthPvpHolder : public Component {
 public:
     ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile);

@@ -13,4 +13,4 @@ void EditCity(App& app);
 void SetProfileChoice(App& app, const char* key, int choice);
 // Lets the player enter the invite code of the player who invited them.
 void EnterInviteCode(App& app, std::function<void()> onSuccess);
-void AddFriend(App& app);  // opens a panel in which the player enters a friend's id
+void AddFriend(App& app);  // opens a panel in which the player enters the id of a player to like

@@ -4,7 +4,7 @@
 #include "game/ui/view/Dialog.h"
 
 // A dialog in which players choose the seven treasures of the boss that copies them. There is one
-// set for duels and one for guild wars. Only complete sets can be saved.
+// set for duels and runs, and one for guild wars. Only complete sets can be saved.
 class AlertPvpTreasuresEditor : public Dialog {
 public:
     enum class EditMode { Pvp, GuildWar };

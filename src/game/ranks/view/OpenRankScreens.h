@@ -7,7 +7,7 @@ class App;
 // a city, it has a tab for their province and one for the world.
 void OpenLeaderboard(App& app, bool isLevel);
 
-// Loads the ranked season. Returns false if the game server does not answer, and tells the player.
+// Loads the ranked season. If that fails, returns false and shows a toast.
 Task<bool> FetchRankedSeason(App& app);
 
 // Opens the screen for ranked duels, with leaderboards and the search for opponents. Call
@@ -16,6 +16,6 @@ void OpenRankedDuelScreen(App& app);
 // Opens the screen with the rewards for ranked duels. Some of them need the season pass.
 void OpenSeasonRewards(App& app);
 
-// Starts a ranked duel against the boss that copies this player, or a rematch if `revengeRecordId`
-// is set. The player has to confirm if it costs star dust.
+// Starts a ranked duel against the boss that copies the player `userId`, or a rematch if
+// `revengeRecordId` is set. The player has to confirm if it costs star dust.
 void ChallengePlayer(App& app, int userId, int revengeRecordId = 0);

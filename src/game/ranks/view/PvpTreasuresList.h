@@ -19,5 +19,6 @@ private:
 class Alert;
 Alert& ShowTreasure(App& app, const TreasureMeta& treasure);
 
-// Like ShowTreasure, but the button of the alert selects or unselects the treasure.
+// Like ShowTreasure, but the button of the alert selects or unselects the treasure. If the next
+// lower tier is not selected, the alert says that this tier cannot be selected yet.
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure);

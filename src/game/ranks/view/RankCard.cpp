@@ -59,8 +59,8 @@ void RankCard::Show(const RankEntry& newEntry) {
     likeHeart.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
 }
 
-// Likes the player or removes the like. This only changes the account; when the leaderboard notices
-// the change, it updates the heart.
+// Likes the player or removes the like. This only changes the relationship; when the leaderboard
+// notices the change, it updates the heart.
 void RankCard::ToggleLike() {
     const int user = entry.userId;
     if (!*entry.isLiked) {

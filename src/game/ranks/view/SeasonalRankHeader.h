@@ -4,7 +4,8 @@
 
 // The card above the leaderboards of ranked duels. It shows the season and the progress to the next
 // reward. Other players do not fight against the player, but against a boss with the player's
-// equipment. The buttons of the card lead to this equipment, the boss's treasures and its fights.
+// equipment. The buttons of the card explain the rewards of duels, and lead to this equipment, the
+// boss's treasures and its fights.
 class SeasonalRankHeader : public Component {
 public:
     explicit SeasonalRankHeader(Object& object);

@@ -13,7 +13,9 @@ struct ClientOptions {
     std::string serverAddress;  // empty: the one in the settings
     // folder with the player's own pictures; empty: the system's folder for pictures
     std::filesystem::path playerPictureFolder;
-    bool hasNetwork = true;  // false simulates a phone in flight mode
+    // If false, the sign-in screen shows the same alert as on a phone in flight mode. Requests to
+    // the game server still work.
+    bool hasNetwork = true;
     // The name of the player whom the simulated host app signs in. If it is empty, a name is
     // created at the first start, and used again at every later start with the same data folder.
     std::string playerName;
@@ -24,7 +26,7 @@ struct ClientOptions {
 };
 
 // Turns an app into the game's client: provides its services, registers its scenes and loads the
-// first one, which starts in the next frame.
+// first one, which is built at the end of the next frame.
 void AddClientServices(App& app, const ClientOptions& options);
 
 // Provides everything that the loading screen itself does not need, also 3D graphics and sound. The

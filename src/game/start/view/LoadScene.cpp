@@ -21,7 +21,8 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/LoadingScreen.h"
 
-// The minimum time for which signed-in players see the required notices when the app starts. Other
+// When the app starts, signed-in players see the loading screen for at least this many seconds. It
+// contains the required notices, but these only appear after the slow part of the start. Other
 // players see the notices on the sign-in screen as well.
 static constexpr double noticeSeconds = 0.6;
 // the minimum time for which players see their companion before a battle
@@ -46,7 +47,8 @@ Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
-        co_await NextFrame(app.loop);  // shows a first frame before the slow part starts
+        // This continues in the same frame, so the notices only appear after the slow part below.
+        co_await NextFrame(app.loop);
         legalNoticeEndTime = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
         co_await RunWithRetries(app, prepareGame);
@@ -81,8 +83,8 @@ Task<> LoadScene::LoadClient() {
             return reload->IsDone() || app.loop.clock.realTime > deadline;
         });
     AddFillAmount(1);
-    // An open alert would disappear together with this scene, so wait until the player has closed
-    // it.
+    // An open alert would disappear together with the loading screen, so wait until the player has
+    // closed it.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
     // the player was signed out while loading
     if (data.nextScene == LoadType::LOGIN && target != LoadType::LOGIN) {

@@ -130,7 +130,8 @@ Task<> Gacha::RunChestAnimation() {
     // The chest opens after 0.6 seconds, even if the response arrives earlier.
     const double ready = app.loop.clock.time + 0.6;
     Fade(1, [this] { HideMainScene(app, true); });
-    // Unseen items from earlier chests are shown first, before the player pays for another chest.
+    // If there are unseen items from earlier chests, only these are shown. The player then does not
+    // open or pay for another chest.
     if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
     itemsToShow = LoadUnseenItems(app);

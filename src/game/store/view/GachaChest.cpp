@@ -10,7 +10,7 @@
 #include "engine/sound/Audio.h"
 #include "game/data/Quality.h"
 
-static constexpr float visibleHalfWidth = 1.6f;  // half the width of the area that the camera shows
+static constexpr float visibleHalfWidth = 1.6f;  // units to each side of the chest
 static constexpr float openingHeight = 0.8f;  // where items come out: height above the chest's base
 
 static std::string GetNameForQuality(int quality, const char* name) {

@@ -43,7 +43,7 @@ protected:
     // would return a new result.
     void Refresh();
 
-    virtual std::int64_t GetCardEndTime() const = 0;  // of the card that unlocks more gifts
+    virtual std::int64_t GetCardEndTime() const = 0;  // the card unlocks more gifts
     virtual std::int64_t GetLastClaimTime(DailyGift gift) const = 0;
     // Returns why an unlocked gift cannot be claimed yet, or null.
     virtual const char* GetUnavailableReason(DailyGift) const { return nullptr; }
@@ -72,7 +72,7 @@ private:
 
     const IapProduct& product;
     const GiftCalendarTexts texts;
-    const GachaType chest;  // kind of chest in the gifts
+    const GachaType chest;  // DAILYGIFT, or GUILD_DAILY for the gifts of a guild
     // On this weekday, the free gift is a moon chest. 0 is Sunday.
     const int extraGiftWeekday;
     Rect* list = nullptr;

@@ -2,8 +2,7 @@
 #include "game/ui/view/Dialog.h"
 
 // A dialog in the middle of the dimmed screen: a text and a button, optionally with a title and an
-// image. Callers set the fields right after opening it, because the layout is created in the next
-// frame.
+// image. Callers set the fields right after opening it, because Start creates the layout later.
 //
 //     auto& alert = Open<Alert>(app, "Alert");
 //     alert.stringContent = "现在可以升级了！";
@@ -16,8 +15,8 @@ public:
 
     std::string stringTitle, stringContent, stringButton;
     std::string stringImage;  // image above the title, in a frame that shows `quality`; optional
-    int quality = 0;          // quality of the shown item, 1 to 4; colours title and image
-    int arg = 0;  // 0: centred text; 1, 2, 3: text aligned left, 27, 31 or 38 layout units wide
+    int quality = 0;  // quality of the shown item, 1 to 4; colours the title and the image's frame
+    int arg = 0;      // 0: centred text; 1, 2, 3: text aligned left, 27, 31 or 38 layout units wide
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;

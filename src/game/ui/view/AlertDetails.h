@@ -13,8 +13,8 @@ public:
     // empty.
     std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
-    // Called when the player taps a link that shows or changes one of the item's gems. The argument
-    // is the link.
+    // Called when the player taps a link about the item's gems, for example to add one or to unlock
+    // the gem slots. The argument is the link.
     std::function<void(const std::string&)> OnGemCommand;
 
 protected:
@@ -22,7 +22,7 @@ protected:
     struct AttributeColumnLayout {
         float x;  // space between the columns and the card's left and right edges
         float namesColumnWidth, valuesColumnWidth;
-        float top;   // of the first line
+        float top;   // distance of the first line from the top of the card
         float line;  // height of a line
         float lineSpacing;
         float namesColumnIndent = 0;

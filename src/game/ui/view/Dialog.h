@@ -17,7 +17,8 @@ public:
     void OnDestroy() override;
 
     bool showCloseButton = true;  // false: only the dialog's own buttons close it
-    // false: the player cannot close the dialog during the first 0.6 seconds
+    // false: during the first 0.6 seconds, Dismiss does nothing, so that taps outside of the
+    // dialog, its close button and the back key do not close it
     bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;

@@ -5,12 +5,12 @@
 enum class InputColorType { WHITE, WHITELIGHT, TRANSPARENT };
 
 struct InputStyle {
-    bool isMultiline = false;  // true: the text can have several lines
+    bool isMultiline = false;
     InputColorType background = InputColorType::WHITELIGHT;
     std::size_t characterLimit = 0;  // 0: no limit
     std::string placeholder;
     std::string text;
-    bool autoFocus = false;  // true: selects the field and opens the keyboard in the next frame
+    bool autoFocus = false;  // true: selects the field when it appears, which opens the keyboard
     std::function<void()> onReturn;
 };
 

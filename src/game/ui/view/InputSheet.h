@@ -17,7 +17,7 @@ public:
 protected:
     void SetUI(const std::string& stringTitle, std::function<void()> onButtonClick);
     // Adds title and button, and opens the panel. For a text of several lines or for other content:
-    // `heightContent` is the height between title and button, in layout units.
+    // `heightContent` is the height of what is between title and button, in layout units.
     void SetUI(const std::string& stringTitle, float heightContent,
                std::function<void()> onButtonClick);
     // a multiline field fills the panel's content area

@@ -28,8 +28,8 @@ Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)
     const auto& ui = app.Get<UiKit>();
     const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
     spinnerBox.setTransform(size.x, size.y, corner.x, corner.y);
-    // The overlay for the whole screen is as dark as a toast. In a lighter colour it would look
-    // like a card of the page.
+    // The box in the middle of the full-screen overlay is as dark as a toast. In a lighter colour
+    // it would look like a card of the page.
     if (isFullScreen)
         ui.Card(spinnerBox, UiKit::title * Color(1, 1, 1, 0.94f)).ninePatchCornerSize = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isFullScreen ? UiKit::white : UiKit::blue);

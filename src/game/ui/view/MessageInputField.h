@@ -38,7 +38,7 @@ private:
     Image* inputEmoji = nullptr;  // button that opens the emoji keyboard
     float preHolderY = 0;         // position of the bar without a keyboard
     KeyboardType keyboardType = KeyboardType::NONE;
-    // whether the phone's own keyboard is open; not updated while the emoji are shown
+    // whether the phone's own keyboard is open; only updated while `keyboardType` is TEXT
     bool isKeyboardUp = false;
     Loop::TweenId keyboardHeightTimer = 0;  // waits until the keyboard has stopped moving
 };

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Keeps the photos of a page in memory until the page closes. A row that scrolls back into view can
-// then show its photo immediately.
+// Keeps the latest photos of a page in memory until the page closes. A row that scrolls back into
+// view can then show its photo immediately.
 class PagePhotoCache : public Component {
 public:
     using Component::Component;

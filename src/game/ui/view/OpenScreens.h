@@ -7,7 +7,7 @@ class App;
 // Opens screens to which many others link. Each function is defined next to its screen. Screens
 // that include only this header do not depend on each other.
 
-// Opens another player's profile. `loadout` chooses which of their equipment is shown. After a
+// Opens the profile of any player. `loadout` chooses which of their equipment is shown. After a
 // battle, `battleSnapshot` is the player as seen there, because the equipment may have changed
 // since.
 void OpenProfile(App& app, int userId, ItemSchemeType loadout = ItemSchemeType::Equip,

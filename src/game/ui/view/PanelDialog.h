@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// A dialog that contains a list. Callers fill the list right after opening the dialog, because the
-// layout is created in the next frame.
+// A dialog that contains a list. Callers fill the list right after opening the dialog, because
+// Start shows it later.
 //
 //     auto& panel = Open<PanelDialog<GiftList>>(app, "Gifts", 60);
 //     panel.list.tableData = gifts;

@@ -89,7 +89,7 @@ void Screen::Show() {
     more.onClick = [this] { onMore.Emit(); };
     back.onClick = [this] { OnBackClick(); };
     SlideIn();
-    // Open this screen's layer, which handles touches and the back key, before the screen has
+    // Open this screen's layer, which handles swipes and the back key, before the screen has
     // finished sliding in. Otherwise, the layer would be above that of a dialog that opens
     // meanwhile, and until then the back key would close the previous screen.
     layer.Open([this] { OnBackClick(); });
@@ -99,8 +99,8 @@ void Screen::Show() {
 void Screen::CreateScreenLayout() {
     const float line = ui.lineHeight, bar = ui.getTabbarHeight(), width = ui.screenWidth;
     const float top = ui.getiPhoneXTop(), bottom = ui.getiPhoneXBottom(), height = ui.screenHeight;
-    // A thin strip at the left edge of the screen is only visible while the screen slides in.
-    // Afterwards it is outside of the display.
+    // A thin strip at the left edge of the screen is only visible while the screen slides in or
+    // out. Otherwise it is outside of the display.
     rect.pivot = {(width / 2 + 2 * line) / (width + 2 * line), 0.5f};
     rect.setTransform(width + 2 * line, height, width, 0);
     // the shadow falls on the screen below

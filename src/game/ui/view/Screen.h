@@ -17,11 +17,13 @@ public:
     Event<VCState> vcState;
     bool IsSceneCovered() const;
 
-    // Closes all screens and dialogs over the scene, except for persistent dialogs.
+    // Closes all screens and dialogs over the scene, except for dialogs with
+    // `staysOpenOnCloseAll`.
     void CloseAllScreens();
     // Elements that are neither screens nor dialogs close themselves when this is emitted.
     Event<> allScreensClosed;
-    // Closes all screens, the newest first. With `wait1Frame`, the task ends in the next frame.
+    // Closes all screens, the newest first. With `wait1Frame`, the task only ends after the next
+    // Update of all components.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 
 private:

@@ -16,10 +16,11 @@ public:
 
     // On screens wider than 9:16, such as tablets, the game only uses a 9:16 column in the middle.
     bool isPad() const;
-    float screenWidthPad() const;    // width of this column, or of a narrower screen
-    float xPad() const;              // space to the left of the 9:16 column
-    bool isiPhoneX() const;          // true on screens taller than 2:1, which have system bars
-    float getiPhoneXTop() const;     // space for the system bar at the top
+    float screenWidthPad() const;  // width of this column, or of a narrower screen
+    float xPad() const;            // space to the left of the 9:16 column
+    bool isiPhoneX() const;        // true on screens taller than 2:1, which have system bars
+    // Space for the system bar at the top; one layout unit if there is none.
+    float getiPhoneXTop() const;
     float getiPhoneXBottom() const;  // space for the system bar at the bottom
     // Height of the bar at the bottom of a screen, without getiPhoneXBottom().
     float getTabbarHeight() const;
@@ -44,7 +45,7 @@ public:
     static constexpr Color faded{0.561f, 0.635f, 0.671f, 1}, gray{0.941f, 0.941f, 0.941f, 1};
     static constexpr Color grayDeep{0.898f, 0.898f, 0.898f, 1}, green{0.492f, 0.891f, 0.668f, 1};
     static constexpr Color greenDeep{0.427f, 0.831f, 0.608f, 1};
-    static constexpr Color no{0.714f, 0.714f, 0.714f, 1};  // grey, for example for disabled buttons
+    static constexpr Color no{0.714f, 0.714f, 0.714f, 1};  // grey, for example for unselected tabs
     static constexpr Color orange{1, 0.659f, 0.404f, 1}, purple{0.675f, 0.569f, 1, 1};
     static constexpr Color purpleLight{0.945f, 0.922f, 1, 1}, red{1, 0.494f, 0.494f, 1};
     static constexpr Color redDeep{0.914f, 0.553f, 0.553f, 1}, redLight{0.929f, 0.588f, 0.588f, 1};

@@ -27,8 +27,7 @@ public:
 
 protected:
     // These functions add the parts of the screen. All lengths are in layout units. `top` is the
-    // distance from the top of the screen, or from the lower edge of the notch if the phone has
-    // one.
+    // distance from the space for the system bar, see UiKit::getiPhoneXTop.
     Rect& AddCard(float height);
     void AddTitle(std::string text);
     void AddContent(std::string text, float top);

@@ -9,8 +9,8 @@ struct WelcomeStep {
     const char* name;
     void (*addStepScreen)(Object& object);
     bool hidesHomeIsle = false;
-    // HomeIsle::isleVerticalOffset during this step: moves the isle up, so that the card does not
-    // hide it
+    // HomeIsle::isleVerticalOffset during this step: moves the isle down, so that the card does
+    // not hide it
     float homeIsleOffset = -0.42f;
 };
 std::span<const WelcomeStep> GetWelcomeSteps();

@@ -26,7 +26,8 @@ static std::string FormatPoints(int icon, int points) {
 
 namespace {
 
-// A row in the list of reports: the matchup of a day, or a single attack.
+// A row in the list of reports: the matchup of a day, or the fight of an attacker against one
+// defender.
 struct WarReportRow {
     std::optional<WarMatchup> matchup;
     GuildPkReportItem attack;  // only used if `matchup` is empty
