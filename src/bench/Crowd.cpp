@@ -110,7 +110,6 @@ public:
 
 }  // namespace
 
-// Measures how fast the server responds if it has very many players.
 void BenchCrowdedGameServer(BenchmarkReport& report) {
     CrowdedServer crowd;
     // This request makes the server create its first leaderboard before the measurement starts.

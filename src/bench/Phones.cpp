@@ -211,7 +211,7 @@ private:
         return std::ifstream("/proc/" + std::to_string(server->serverProcessId) + "/" + name);
     }
 
-    // Returns the server's processor time in milliseconds.
+    // Returns the processor time of the server's main thread, in milliseconds.
     double GetServerTime() const {
         double nanoseconds = 0;
         OpenProcessInfo("schedstat") >> nanoseconds;

@@ -17,8 +17,8 @@
 #include "game/data/TreasureIds.h"
 #include "game/data/TreasureRows.h"
 
-// Returns an error for each enemy that has a row in the table but no state machine. Such an enemy
-// would end the run in which it appears.
+// Returns an error for each enemy that has a row in the table but no state machine. With such an
+// enemy, neither clients nor servers start.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     const StateMachines machines(resources / "Machines.txt");
@@ -30,8 +30,8 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
     return errors;
 }
 
-// Checks that each kind of trap has a model in RoomPieces.txt, and that each model of a trap there
-// belongs to a kind of trap. A trap without a model would end the battle in its room. A model
+// Checks that each kind of trap has a piece in RoomPieces.txt, and that each piece of a trap there
+// belongs to a kind of trap. If a piece is missing, neither clients nor servers start. A piece
 // without a kind of trap would never do any damage.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& resources) {
     std::vector<std::string> errors;

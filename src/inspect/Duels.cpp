@@ -40,8 +40,8 @@ struct DuelStatistics {
     double late = 0;         // fraction of the duels that timed out, 0 to 1
     Percentiles seconds;     // duration of won duels
     Percentiles bossHealth;  // health of the boss after lost duels, in percent
-    // Duration of the quickest win, divided by the shortest duration that the game server accepts:
-    // it would reject wins below 1.
+    // The lowest ratio of the duration of a win to the shortest duration that the game server
+    // accepts: it would reject wins below 1.
     double nearest = 0;
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };

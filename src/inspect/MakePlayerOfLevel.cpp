@@ -9,7 +9,8 @@
 #include "game/data/Suits.h"
 #include "game/data/Tables.h"
 
-// How often players win per day, and how many items and moon chests they get per day.
+// Assumptions about a typical player. `itemsPerDay` only counts items from star chests. Each moon
+// chest contains one item.
 static constexpr double winsPerDay = 4, itemsPerDay = 23, moonChestsPerDay = 0.4;
 // Fractions of rare items in star chests, and of legendary items in moon chests.
 static constexpr double rareFraction = 0.16, legendaryFraction = 0.068;

@@ -8,6 +8,6 @@
 // the result belongs to k * sampleRate / size hertz. `size` must be a power of two.
 std::vector<float> ComputeSpectrum(const Samples& samples, std::size_t centre, std::size_t size);
 
-// Returns the mean frequency of a sound in hertz, weighted by power. The higher it is, the brighter
-// the sound seems.
+// Returns the geometric mean of the frequencies in a sound, in hertz and weighted by power. The
+// higher it is, the brighter the sound seems.
 double ComputeSpectralCentroid(const Samples& samples);

@@ -78,7 +78,7 @@ static void AddCharactersFromFile(const fs::path& file, hb_set_t* characters) {
         DecodeCharactersIntoSet(line.substr(0, line.find('#')), "UTF-8", 1, characters);
 }
 
-// Adds all emoji of the font except flags and skin tones.
+// Adds all emoji of the font except the flags of countries and regions, and skin tones.
 static void AddEmojiCharacters(hb_face_t* face, hb_set_t* characters) {
     hb_face_collect_unicodes(face, characters);
     hb_set_del_range(characters, 0x1f1e6, 0x1f1ff);
@@ -96,9 +96,9 @@ static Face OpenFontFace(const std::string& font) {
     return Face(hb_face_create(blob.get(), index));
 }
 
-// Removes all layout features except kerning, which halves the size of the font. The game only
-// shows horizontal text, and does not support scripts such as Arabic, whose letters change their
-// form within a word.
+// Removes the hinting and all layout features except kerning, which halves the size of the font.
+// The game only shows horizontal text, and does not support scripts such as Arabic, whose letters
+// change their form within a word.
 static void KeepOnlyKerning(hb_subset_input_t* input) {
     hb_set_t* features = hb_subset_input_set(input, HB_SUBSET_SETS_LAYOUT_FEATURE_TAG);
     hb_set_clear(features);
@@ -121,9 +121,9 @@ static void SaveFontSubset(hb_face_t* face, hb_subset_input_t* input, const fs::
     std::ofstream(file, std::ios::binary).write(bytes, size);
 }
 
-// Adds all characters that players may use in their names, including rare Chinese and Korean ones.
-// These rare characters make up half of the font file. Only the regular font gets them: the bold
-// font would become too large.
+// Adds all characters that players may use in texts, including rare Chinese and Korean ones.
+// These rare characters make up four fifths of the font file. Only the regular font gets them: the
+// bold font would become too large.
 static void AddDisplayableCharacters(hb_set_t* characters) {
     for (const CharacterRange& range : GetDisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);

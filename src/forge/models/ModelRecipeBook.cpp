@@ -87,7 +87,7 @@ private:
 struct PrimitiveKeyword {
     std::string_view keyword;
     ModelPrimitive::Kind kind;
-    std::size_t minNumberCount;  // how many numbers a line with this keyword needs
+    std::size_t minNumberCount;  // how many numbers must follow the position
 };
 constexpr PrimitiveKeyword primitiveKeywords[] = {
     {"ball", ModelPrimitive::Ball, 1},        {"pill", ModelPrimitive::Capsule, 4},
@@ -250,8 +250,8 @@ private:
         for (ModelPrimitive& primitive : recipe->primitives) primitive.isHidden = true;
     }
 
-    // Reads `bare [BONE...]`: removes the primitives that these bones have inherited from another
-    // model. Without a bone, removes all inherited primitives.
+    // Reads `bare [BONE...]`: removes the primitives of these bones, such as those that the model
+    // has copied from another one. Without a bone, removes all primitives.
     void RemovePrimitivesInheritedFromOtherModel(Tokenizer& line) {
         std::vector<std::string> bones;
         while (!line.IsAtEnd()) bones.push_back(line.Next());

@@ -27,7 +27,8 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     std::vector<float> size;  // radii, lengths or points, depending on the kind
     float blendDistance = 0;  // if above 0, it blends with primitives that are this close
     float glow = 0;           // 0 does not glow, 1 glows fully
-    // Detail of the mesh. Ball, Capsule: squares along each side of a cube; 0 suits their size.
+    // Detail of the mesh. Ball, Capsule: squares along each side of a cube; 0 means that it
+    // depends on their size.
     // Rope: sides around it; 0 means 6. Ring, TurnedShape: sides around it; must not be 0.
     int sideCount = 0;
     bool hasFacets = false;        // sharp edges between triangles; not for Ball, Capsule, Box
@@ -53,11 +54,14 @@ struct BoneDefinition {
     std::string parent;  // "-" if there is none
     glm::vec3 position{0};
     glm::quat rotation{1, 0, 0, 0};
-    float scale = 1;  // also scales everything that is attached to the bone
+    // Scale factor for objects that the game attaches to the bone, such as weapons. The bone `brim`
+    // of a hat uses it for the radius of the hat. It does not change the model's own primitives.
+    float scale = 1;
     std::string sourceLocation;
 };
 
-struct PoseKey {         // pose of one bone at one moment of a clip, relative to its rest pose
+// Pose of one bone at one moment of a clip. Rotation and translation are relative to the rest pose.
+struct PoseKey {
     float progress = 0;  // 0 at the start of the clip, 1 at its end
     std::string bone;
     glm::vec3 rotation{0};  // degrees

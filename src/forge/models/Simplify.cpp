@@ -32,8 +32,8 @@ private:
         std::uint32_t a, b;
     };
 
-    // Returns the normal of the triangle whose first corner is t. Its length is twice the
-    // triangle's area.
+    // Returns the normal of a triangle. Its length is twice the triangle's area. `t` is the index
+    // of the triangle's first corner in `indices`.
     vec3 GetTriangleNormal(std::size_t t) const {
         const vec3 a = vertices[indices[t]].position;
         return cross(vertices[indices[t + 1]].position - a, vertices[indices[t + 2]].position - a);
@@ -80,7 +80,6 @@ private:
         return edges;
     }
 
-    // Returns how much the surface would change if these two vertices became one.
     float GetMergeCost(std::uint32_t a, std::uint32_t b) const {
         const dvec4 middle((vertices[a].position + vertices[b].position) * 0.5f, 1);
         const double distanceError = dot(middle, (errorQuadrics[a] + errorQuadrics[b]) * middle);
@@ -89,8 +88,9 @@ private:
         return float(std::sqrt(std::max(0.0, distanceError))) + colourError * 0.35f;
     }
 
-    // Returns false if merging the two vertices would flip a triangle, pinch the surface together
-    // or make a closed surface collapse because too few triangles are left.
+    // Returns false if merging the two vertices would turn a triangle by more than 60 degrees,
+    // pinch the surface together or make a closed surface collapse because too few triangles are
+    // left.
     bool CanMergeEdge(std::uint32_t a, std::uint32_t b, vec3 merged) {
         int shared = 0;
         for (std::uint32_t end : {a, b})
@@ -137,8 +137,8 @@ private:
     std::vector<std::uint32_t>& indices;
     const float maxMergeCost;  // edges that would change the surface more than this are kept
     const std::function<void(Vertex&)>& updateVertex;
-    // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
-    // triangles that have been merged into the vertex.
+    // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from the
+    // planes of the original triangles around the vertex and around all vertices merged into it.
     std::vector<dmat4> errorQuadrics;
     std::vector<std::vector<std::uint32_t>> trianglesByVertex;
 };

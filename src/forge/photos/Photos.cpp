@@ -153,8 +153,9 @@ Model AssembleModel(const ModelFiles& modelFiles, const ThumbnailJob& job) {
     return model;
 }
 
-// Poses and scales a model so that it just fits into the picture. The picture is centred at the
-// origin and reaches from -1 to 1 vertically. `across` and `up` are its directions.
+// Poses a model, and scales it so that it just fits into an area that is centred at the origin and
+// reaches from -1 to 1 vertically. The picture also shows a margin around this area. `across` and
+// `up` are the directions of the picture.
 ModelInstance PoseModel(const Model& model, const ThumbnailJob& job, glm::vec3 across, glm::vec3 up,
                         float aspectRatio) {
     const Skeleton& skeleton = model.skeleton;

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// The contents of content/pictures/pictures.txt, which describes all pictures of the interface.
-// Lengths are in layout units: the screen is 46.95 units wide.
+// The contents of content/pictures/pictures.txt, which describes the drawn pictures of the
+// interface. Lengths are in layout units: the screen is 46.95 units wide.
 
 // Colours for filling shapes (a gradient from light to dark) and for their outline.
 struct ColourShades {

@@ -135,7 +135,7 @@ private:
     std::vector<SoundEffect> effects;
     // Index of the sound that is being read; effects.size() if there is none.
     std::size_t currentSoundEffectIndex = 0;
-    std::vector<std::string> seriesSoundNames;  // all sounds that the current line defines
+    std::vector<std::string> seriesSoundNames;  // names of the sounds in the current series
     std::vector<double> seriesSemitoneShifts;   // semitones by which each of these sounds is raised
     double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
 };

@@ -3,7 +3,8 @@
 
 // These functions measure how loud a sound seems to the human ear when it is played on two
 // loudspeakers. They return decibels as defined by the broadcasting standard ITU-R BS.1770: 0 is
-// the maximum, -18 is comfortable.
+// about the maximum, -18 is comfortable.
+
 // Returns the loudness of the loudest 0.2 seconds. Suits short sounds.
 double GetPeakLoudness(const Wave& wave);
 double GetMeanLoudness(const Wave& wave);  // suits music: ignores pauses and soft passages

@@ -17,8 +17,9 @@ struct SoundEffect {
         // as many repetitions as keys. They start at the same time, or one after the other if
         // `repetitionInterval` is above 0.
         std::vector<double> pianoKeys;
-        std::vector<double> pitchFrequencies;  // in hertz; used instead of `pianoKeys`
-        std::vector<double> pitchBend;         // changes of the pitch in semitones
+        // In hertz; used instead of `pianoKeys`, except by instruments.
+        std::vector<double> pitchFrequencies;
+        std::vector<double> pitchBend;  // changes of the pitch in semitones
         // Frequencies in hertz of a low-pass, a high-pass and a band-pass filter.
         std::vector<double> lowPassFrequencies, highPassFrequencies, bandPassFrequencies;
         double filterResonance = 0.7;      // how much the filters amplify their frequency

@@ -16,7 +16,8 @@ struct Tune {
         std::vector<TuneSymbol> symbols;
         int lengthInBars = 0;  // the notes are repeated if the section is longer than this
         // The name of another part. If set, this part plays the same notes, but `scaleStepsHigher`
-        // steps of the scale higher or, with `playsChordToneBelow`, one tone of the chord lower.
+        // steps of the scale higher or, with `playsChordToneBelow`, a tone of the chord that is at
+        // least a third lower.
         std::string copiedTunePartName;
         int scaleStepsHigher = 0;
         bool playsChordToneBelow = false;

@@ -191,7 +191,7 @@ private:
     std::vector<std::vector<int>> chordKeys;  // the piano keys of each chord
     // These two are only set if the part copies the notes of another part.
     int scaleStepsHigher = 0;          // steps of the scale by which the copied notes are raised
-    bool playsChordToneBelow = false;  // replaces each note by the next lower tone of the chord
+    bool playsChordToneBelow = false;  // replaces each note with FindChordToneBelow
 };
 
 class TuneArranger {

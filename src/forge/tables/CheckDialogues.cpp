@@ -42,8 +42,8 @@ constexpr struct {
     const char* firstDialogueNode;
 } storyNodes[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
-// For each map, the command with which an NPC gives the player the first treasure. Some dialogue
-// must contain this command, or players could never get the treasure.
+// For each map, the command with which the NPC of the event room gives the player a treasure. Some
+// dialogue must contain this command, or players could never get the treasure.
 constexpr const char* requiredGifts[] = {"503 GetTreasure 119", "511 GetTreasure 120",
                                          "510 GetTreasure 118", "505 GetTreasure 115",
                                          "509 GetTreasure 117"};

@@ -79,9 +79,10 @@ static void CheckMedalTable(const std::filesystem::path& folder, Faults& faults)
 }
 
 // Checks a table of rewards. Players get a reward at each of the `steps`, which are levels or
-// numbers of battles. At the steps in `picks`, they choose a legendary item. The shop sells the
-// paid rewards for `price` and promises that they are worth `promisedPercent` of it. All values are
-// in moon dust, and a legendary item counts as 735.
+// numbers of battles. At the steps in `picks`, players who paid choose a legendary item. The shop
+// sells the paid rewards for real money and promises that they are worth `promisedPercent` of their
+// price. `price` is this price in moon dust, at 10 for each yuan. A legendary item counts as 735
+// moon dust.
 template <class Row>
 static void CheckRewardTable(CheckedTable<Row> rewards, std::int32_t Row::*step,
                              const std::vector<std::int32_t>& steps,

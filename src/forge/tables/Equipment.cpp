@@ -39,7 +39,7 @@ constexpr LevelIndependentBonus levelIndependentBonuses[] = {{"heavy", 5, -0.1},
 
 struct AttributeFactor {  // how much an item increases an attribute
     std::string_view attribute;
-    double attributeMultiplier;  // multiplies the attribute's base value for an item
+    double attributeMultiplier;  // in multiples of ItemAttribute::baseValue
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
