@@ -11,8 +11,8 @@ inline int GetFuzzRoundCount(int usualRounds) {
     return usualRounds * (factor ? std::atoi(factor) : 1);
 }
 
-// Returns the text with random changes: numbers become extreme values, characters change, parts are
-// repeated or removed.
+// Returns the text with random changes: numbers change, mostly to extreme values, characters
+// change, parts are repeated or removed.
 inline std::string MutateText(std::string text, std::mt19937& random) {
     constexpr const char* numbers[] = {"0",           "-1",          "1",
                                        "2147483647",  "-2147483648", "2147483648",

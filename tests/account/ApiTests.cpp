@@ -196,7 +196,7 @@ TEST_CASE("a failed purchase is not repeated for the next player who signs in") 
 TEST_CASE(
     "a purchase without a response is repeated for up to half an hour, even after the app was in "
     "the background") {
-    // After an hour, the server has deleted its stored response.
+    // After an hour, the server may have deleted its stored response.
     for (const int minutes : {1, 60}) {
         CAPTURE(minutes);
         CannedServer server(

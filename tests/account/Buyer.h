@@ -48,7 +48,7 @@ struct Buyer : Player {
     Platform& platform = this->app.template Provide<Platform>(this->app);
     PayService& payService = this->app.template Provide<PayService>(this->app);
     bool hasPaymentApp = true;
-    int paymentResult = 0;         // 0 means paid, other values are errors
+    int paymentResult = 0;         // 0: paid, -2: cancelled by the player, others: errors
     double paymentDuration = 0.1;  // seconds until the host app responds
     std::vector<std::string> reportedPurchases;
 };

@@ -232,7 +232,8 @@ struct RandomFailures {
     int requestsUntilRecovery = 0;
 };
 
-// A phone that shows the home screen and receives notices.
+// A phone that receives notices, and reloads the account when a new day begins, as on the home
+// screen.
 struct ConnectedPhone : PhonePlayer {
     using PhonePlayer::PhonePlayer;
 
@@ -305,8 +306,8 @@ TEST_CASE(
                 REQUIRE(secondPhone.Await(secondPhone.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) randomOnSecondPhone.DoRandomAction();
                 secondPhone.WaitUntilSynced();
-                // The server sends no notice of a player's own changes, so the first phone
-                // (`player`) must reload the account.
+                // The server sends no notice of changes that the player has requested, so the first
+                // phone (`player`) must reload the account.
                 player.account.RequestReload();
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },

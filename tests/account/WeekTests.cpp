@@ -68,7 +68,7 @@ TEST_CASE(
             buyProduct(6, -1);
             CHECK(ann.shownMessages.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
         },
-        [&] {  // the payment succeeds, but the game server's response is lost
+        [&] {  // the payment succeeds, but then the game server does not respond
             const auto host = ann.platform.sendToHost;
             ann.platform.sendToHost = [&, host](const PlatformMessage& message) {
                 host(message);
@@ -269,7 +269,7 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
         CAPTURE(secondProduct);
         const int star = ann.data.account.Get().profile.star;
         connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
-        // Checks that a request fails after one timeout, without a retry.
+        // Checks that a request fails after one timeout, even if it waits for an earlier one.
         const auto checkFails = [&](auto pending) {
             const double startTime = ann.app.loop.clock.realTime;
             CHECK(!ann.Await(std::move(pending)));

@@ -53,8 +53,8 @@ struct AnimatorCommand {
     float value;
 };
 
-// Returns the clip events in the order in which they fire, each as "frame:handler", for example
-// "15:Growldeep ".
+// Returns the clip events in the order in which they fire, each with its frame, handler and
+// argument, for example "15:Growldeep ".
 std::string PlayScript(const char* machineName, const std::vector<AnimatorCommand>& script,
                        int frameCount) {
     TestFolder folder;

@@ -225,8 +225,9 @@ TEST_CASE("a chat message that timed out is no longer shown as unsent once it ar
     ann.WaitFor([&] { return ann.receivedMessages.size() == 3; });
     ann.WaitUntilSynced();
     CHECK(historyRequests == 1);
+    // Ann's phone learns at the same time that her message has arrived and that Bob has answered.
     connection.DeliverDelayed();
-    CHECK(bob.SendText(ann, "4") == "");  // bob answers at once
+    CHECK(bob.SendText(ann, "4") == "");
     const std::string conversationId = GenConversationIDForSingle(ann.GetUserId(), bob.GetUserId());
     ann.WaitFor([&] { return ann.im.GetUnsent(conversationId).empty(); });
 }
@@ -695,13 +696,13 @@ TEST_CASE("a connected phone is notified when others change its player's account
     bob.WaitFor([&] { return bob.notices.lastRun.Get() == CreditedRun{7, {.star = 6}}; });
     CHECK(bob.data.account.Get().profile.star == before + 6);
 
-    // A boss with Ann's equipment has lost: she has one more unread report of a fight.
+    // Somebody has fought against a boss with Ann's equipment: she has one more unread report.
     ++server.players.FindForUpdate(ann.GetUserId())->fightsUnread;
     CHECK(server.players.GetChangedPlayersExcept(0) == std::vector{ann.GetUserId()});
     server.Commit();
 
     // The phone does not calculate the result of a payment itself. The server notifies the phone of
-    // the new balance.
+    // the change, and the phone then loads the new balance.
     const int moon = myAccount().profile.moon;
     const auto moonOrder = ann.Await(ann.api.Call<WechatPrepayRequest>(0));
     (void)ann.Await(

@@ -26,7 +26,7 @@ TEST_CASE("an object pool takes objects back after their lifetime, and reuses th
     CHECK(!first.IsActive());
 
     CHECK(sparks.Get({}, 2) == &first);
-    runFor(1);  // longer than the object's first use, but it is now used for two seconds
+    runFor(1);  // the timer of the first use would end now; it must not end the second use
     CHECK(first.IsActive());
     CHECK(sparks.Get({}, 0) != &first);
     runFor(1.1);

@@ -37,7 +37,7 @@ TEST_CASE("the word filter accepts ordinary names") {
     CHECK(count > 300);
 }
 
-// Checks all lines with Chinese characters: in source files, only texts for players contain them.
+// Checks all lines with Chinese characters: in source files, most of them are texts for players.
 // The user agreement is not checked, because it must name what it forbids.
 TEST_CASE("the word filter accepts all texts of the game") {
     for (const char* folder : {"src/game", "content/tables", "content/dialogues"})

@@ -8,7 +8,7 @@ constexpr auto pending = "支付还在确认中，请稍等一会儿……";
 // Responses of the payment app; `silent` means that it does not respond.
 constexpr int paid = 0, failed = -1, cancelled = -2, silent = 1;
 
-// Ann buys moon dust. The test acts as the payment app.
+// Ann buys products for real money. The test acts as the payment app.
 struct PaymentTest : TwoPhones {
     PaymentTest() { EnterGame(); }
     void EnterGame() {

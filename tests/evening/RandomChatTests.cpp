@@ -22,7 +22,8 @@ struct ChattingPlayer {
     std::set<std::string> deletedConversations{};
 };
 
-// Three members of a guild write, read and delete messages. Up to 17 friends write to them.
+// Three members of a guild write and read messages, and delete chats. Up to 17 friends write to
+// them.
 struct RandomChats : SimulatedServer {
     RandomChats(int seed, bool isVerbose)
         : SimulatedServer(seed), hasReliableNetwork(seed % 5 == 0) {

@@ -166,7 +166,7 @@ void RandomEvening::CheckCompanion(const RandomPlayer& me) {
         if (&other == &me || !isCompanion || !other.phone || !other.phone->scenes.IsHome())
             continue;
         if (Now() < other.battleTimeoutAt + 60)
-            continue;  // the search was given up without a response
+            continue;  // the companion's request about the battle has timed out
         const double cutAt = std::max(me.connection.lastOfflineAt, other.connection.lastOfflineAt);
         if (FakeSystem::now > cutAt + age && Now() > other.appClosedUntil + age)
             AddFault(me.name + " is alone in a battle, and " + other.name + " at home");

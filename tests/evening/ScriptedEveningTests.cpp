@@ -185,8 +185,8 @@ static std::string PlayAndFindDifferences(const LostMessage& loss, const json& e
     return fault.what();
 }
 
-// Plays ten of these evenings. FUZZ=1000 plays all. LOSS="ann /api/item 2 answer" plays those whose
-// name contains this text.
+// Plays ten of these evenings. FUZZ=1000 plays all. With LOSS="ann /api/item 2 answer", only
+// evenings whose name contains this text are played.
 TEST_CASE(
     "the same actions of two friends lead to the same final state, whichever network message is "
     "lost") {

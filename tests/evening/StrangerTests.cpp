@@ -142,7 +142,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
 TEST_CASE_FIXTURE(
     RandomPlayers,
     "match: waiting time counts from the first request, even if its response is late") {
-    // Bob is some levels above Ann.
+    // Bob is 20 levels above Ann.
     bob.EditRecord([](PlayerRecord& record) { record.me.profile.medal = 300; });
     ann.Search();
     bob.CreateSearch();

@@ -304,8 +304,8 @@ TEST_CASE_FIXTURE(
     "search: a player who searches for strangers follows a friend who starts a battle for both") {
     ann.matchmaking->SingleAsync();
     Invite();
-    // Whether Ann's phone can learn that she is in a team. At first it cannot: before that, the
-    // game server must have added her to the friend's search.
+    // Whether Ann's phone can learn that she is in a team. It cannot until the game server has
+    // added her to the friend's search.
     bool knowsTeam = false;
     ann.connection.chooseMessageDelivery = [&](const std::string& path) {
         const bool isLost =

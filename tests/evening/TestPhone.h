@@ -84,7 +84,6 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         payService.ShowNewPurchases();
     }
 
-    // Waits for the task, and then returns whether the condition is true.
     template <class T>
     Task<bool> RunAndCheck(Task<T> work, std::function<bool()> condition) {
         (void)co_await work;

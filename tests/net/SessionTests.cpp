@@ -177,7 +177,8 @@ TEST_CASE(
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,
                            EventLogger& atFriend)>
             performAction;
-        std::string server, owner, companion;  // expected logs; the owner may call the server
+        // Expected logs. `owner` is the client that owns the object, `companion` the other client.
+        std::string server, owner, companion;
     } cases[] = {
         {"an exception in a handler ends neither the frame nor the connection",
          [](TestSession&, EventLogger& server, EventLogger& owner, EventLogger&) {

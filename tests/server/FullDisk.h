@@ -3,7 +3,7 @@
 
 #include <csignal>
 
-// Simulates a full disk while it exists: files cannot grow beyond this size.
+// Simulates a full disk while it exists: files cannot grow beyond `maxFileBytes`.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t maxFileBytes = 0) {

@@ -20,8 +20,8 @@ using records::TypeKind;
 constexpr std::string_view destructivePaths[] = {DeleteAccountRequest::path, DislikeRequest::path,
                                                  InviteClearRequest::path};
 
-// Players who send random requests. The arguments are values that the server has sent to any of
-// them, such as IDs and tickets.
+// Players who send random requests. Many of the arguments are values that the server has sent to
+// any of them, such as IDs and tickets.
 class RandomPlayers {
 public:
     explicit RandomPlayers(unsigned seed) : random(seed) {
@@ -155,7 +155,8 @@ private:
         return std::to_string(ReadNumber<std::int32_t>(GetKnownValue(name)).value_or(1));
     }
 
-    // Signs the report of a battle, as the client does after a battle on the phone.
+    // Signs the report of a battle, as the client does after a ranked duel or an attack in the
+    // guild war.
     std::string SignReport(std::map<std::string_view, std::string>& report) {
         const auto score = [&](const char* name) {
             return ReadNumber<std::int32_t>(report[name]).value_or(0);
@@ -205,7 +206,8 @@ private:
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
     std::map<std::string, std::vector<std::string>, std::less<>> knownFieldValues;
-    // Indices of the player who sends a request, and of its endpoint.
+    // Player and endpoint of the latest request. The next one often has the same player and a
+    // nearby endpoint.
     std::size_t playerIndex = 0, endpointIndex = 0;
     std::int32_t playerId = 0;
     std::string endpointPathPrefix;  // first part of the requested path, such as "/api/invite/"

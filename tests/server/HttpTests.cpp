@@ -226,7 +226,8 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     newConnection.SendBytes(request);
     CHECK(ParseData<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(newConnection.Receive().starts_with(acceptedStatus));
-    CHECK(server.CountThreads() == 2);  // one thread reads photos, the other one serves the players
+    // One thread scales photos, the other one serves the players.
+    CHECK(server.CountThreads() == 2);
     CHECK(lostConnection.Receive().empty());
     CHECK(newConnection.SendAndReceive(put("/profile/" + name)).starts_with(refusedStatus));
     CHECK(server.Stop() == 0);
@@ -338,7 +339,7 @@ TEST_CASE(
     }
     std::mt19937 randomEngine(1);
     int sent = 0, confirmed = 0, refused = 0, storedThoughRefused = 0, round = 0;
-    // On a busy machine, a server handles fewer requests before it is killed. The test then needs
+    // On a slow machine, a server handles fewer requests before it is killed. The test then needs
     // more rounds, and longer ones.
     const auto isEnough = [&] { return round >= 30 && confirmed > 500 && refused > 50; };
     for (; !isEnough() && round < 600; ++round) {

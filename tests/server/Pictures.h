@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-// Returns a JPEG of random noise. No other photo of the same size has a larger file.
+// Returns a JPEG of random noise. Its file is larger than that of a real photo of this size.
 inline std::string MakeNoiseJpeg(int width, int height) {
     std::string pixels(std::size_t(3) * width * height, 0);
     std::ranges::generate(pixels, std::mt19937(1));

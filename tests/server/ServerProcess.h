@@ -84,8 +84,8 @@ private:
     pid_t processId = 0;
 };
 
-// While this object exists, this process and the processes that it starts can only open this number
-// of files.
+// While this object exists, this process can only open `maxFiles` files. Processes that it starts
+// meanwhile keep this limit.
 class OpenFileLimit {
 public:
     explicit OpenFileLimit(rlim_t maxFiles) {

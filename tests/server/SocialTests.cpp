@@ -513,7 +513,7 @@ TEST_CASE(
     useLoadout(bob, 2);
     CHECK(scoreWithWeapon == getOffer().scoreEquip);
 
-    // Ann searches for opponents without a weapon, but starts the duel with one.
+    // Ann has no weapon when she searches for opponents, but starts the duel with one.
     useLoadout(ann, 1);
     ann.EditRecord([](PlayerRecord& record) { record.day.enemies.clear(); });
     getOffer();
@@ -589,7 +589,7 @@ struct PhotoStorage {
                        this->status = status;
                        this->responseBody = responseBody;
                    });
-        while (status == 0) world.server.Poll();  // another thread reads and writes photos
+        while (status == 0) world.server.Poll();  // another thread scales uploaded photos
         return status;
     }
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Runs a game server for tests. Players call it directly, without a network.
+// Runs a game server for tests. TestPlayer calls it directly, without a network.
 #include <doctest/doctest.h>
 
 #include <ctime>

@@ -57,7 +57,7 @@ const Rect* FindClickTarget(const App& app, glm::vec2 position) {
     return rect;
 }
 
-// Checks that small buttons have a touch area of 7 mm.
+// Checks that the touch areas of small buttons are about 7 mm high.
 void CheckTouchAreas(const App& app) {
     const float unit = app.Get<UiKit>().unit;
     for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements()) {

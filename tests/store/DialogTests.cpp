@@ -270,7 +270,7 @@ TEST_CASE_FIXTURE(StoreClient,
     Tap(cell(Promo, 1));
     CHECK(ShowsToast("更新游戏后就能购买它了"));
 
-    // Without enough moon dust, a tap opens the screen that sells it.
+    // Without enough moon dust, confirming a purchase opens the screen that sells it.
     store.ScrollToBottom();
     Play(30);
     Tap(cell(Star, 0));
@@ -291,7 +291,7 @@ TEST_CASE_FIXTURE(StoreClient,
     WaitFor([&] { return data.me->star == 3; });
 
     // Ann opens the dialog for one of today's offers, with enough moon dust to buy it. The next
-    // day, all offers are new, also in this open dialog.
+    // day, all offers are new, so the open dialog no longer sells the item.
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 1000; });
     store.ScrollToTop();
     Play(30);
@@ -386,7 +386,7 @@ TEST_CASE_FIXTURE(StoreClient,
 }
 
 TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones show the reason") {
-    // Returns an element in the first row of a gift calendar. This row contains today's gifts.
+    // Returns the header of a gift calendar, or one of today's gifts, which are in its first row.
     const auto gift = [&](const char* calendar, const char* name) -> Object& {
         const Object& list = FindElement(calendar, "holder/GiftTVC").object;
         const Object& content = list.Find<ScrollView>()->content.object;

@@ -224,8 +224,9 @@ TEST_CASE("the client can show a chest that contains an item twice, an unknown i
     CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
 
-    // The server repeats the response to a request that had timed out. The account has not been
-    // reloaded since that request, so the client still has to add the items.
+    // The client has missed the first response and sent the request again, so the server repeats
+    // the response. The account has not been reloaded meanwhile, so the client still has to add the
+    // items.
     const auto repeatedChest = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
     REQUIRE(repeatedChest);
     CHECK(repeatedChest->fromItems[0].count == 3);

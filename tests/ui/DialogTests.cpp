@@ -31,7 +31,7 @@ TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next le
     // The progress bar is full, because the item has the highest level.
     CHECK(progress(ShowCommonItemDialog).second == 1);
 
-    // If the content changes while the alert is open, it is laid out again and stays centred.
+    // After the content of an open alert has changed, RefreshContent lays it out again, centred.
     auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float heightBefore = holder.size.y;
@@ -69,12 +69,12 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     ShowLoading(app);
     window.keyPressed.Emit(
         {.key = KeyEvent::Enter, .isDown = true, .isCommandHeld = false, .isShiftHeld = false});
-    CHECK(sheet.confirmCount == 0);  // ignored: the name is already being sent
+    CHECK(sheet.confirmCount == 0);  // ignored while the loading overlay is shown
     HideLoading(app);
     Play(1);
     Tap(*Find(sheet.object, "holder/button"));
     CHECK(sheet.confirmCount == 1);
-    CHECK(CountChildren() == 1);  // only closes when the server has accepted the name
+    CHECK(CountChildren() == 1);  // closing it is up to the button's handler
     ShowAlert("在上面");
     Play(1);
     // Closes the alert, and also the sheet, which handles the back key even below an alert.

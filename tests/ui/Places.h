@@ -56,7 +56,7 @@ constexpr LayoutLength text = LayoutLength::TextHeight, story = LayoutLength::St
 
 struct ExpectedRect {
     std::string path;
-    LayoutLength width, height, left, top;  // relative to the parent element
+    LayoutLength width, height, left, top;  // position: from the parent's top left corner
 };
 
 inline void CheckRects(const Object& screen, const std::vector<ExpectedRect>& expected,

@@ -9,7 +9,7 @@
 #include "tests/server/World.h"
 #include "tests/web/CannedServer.h"
 
-// These tests check the build that players get.
+// This program behaves like the build that players get.
 bool IsShippingBuild() { return true; }
 
 TEST_CASE("players can neither change the game server's clock nor confirm their own payments") {

@@ -140,7 +140,7 @@ TEST_CASE("while the companion hits an enemy, the client still shows every attac
 
 TEST_CASE("enemies come close enough to hit a player who stands still") {
     Arena arena;
-    // Both players are equally near to the enemy, which then attacks the second player.
+    // Both players are about equally near to the enemy, which then attacks the second player.
     Player& secondPlayer = *arena.GetScene().fighters.P2;
     for (float ahead = 6; ahead < 7; ahead += 0.04f) {
         CAPTURE(ahead);

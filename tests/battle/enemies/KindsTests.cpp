@@ -169,7 +169,6 @@ TEST_CASE("some enemies burn players, and the snake petrifies them") {
         }
         REQUIRE(buff);
         CHECK(buff->count <= row.count);
-        // The debuff's count falls every second, so it may already have fallen once.
         CHECK(buff->count >= std::max(row.count - 1, 1));
         CHECK((me.hpState.Get().hp < healthBefore) == row.isPlayerHurt);
     }

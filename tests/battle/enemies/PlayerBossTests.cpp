@@ -68,7 +68,7 @@ struct BossFight {
     Player& Me() { return *host.Me(); }
     Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<Fighters>().listEnemy[0]); }
 
-    // Returns the names of the boss's next attacks. Meanwhile, nobody can die.
+    // Returns the names of the boss's next attacks. Meanwhile, the player cannot die.
     std::string GetNextAttacks(std::size_t count) {
         host.app.Get<Config>().willEnemyAttack = true;
         Me().bonuses.Set({BonusSourceKind::Loot}, {.HPMax = 1000});
@@ -101,7 +101,7 @@ TEST_CASE(
                  {19, "StaffNormal StaffCritical"},  // weapon 19 is a staff
                  {25, "Normal Critical"},            // weapon 25 is a pair of swords
                  {0, "Normal Critical"},             // the player has no weapon
-                 {9999, "Normal Critical"}};         // this weapon no longer exists
+                 {9999, "Normal Critical"}};         // there is no such weapon
     for (const auto& [weapon, expectedAttacks] : cases) {
         CAPTURE(weapon);
         SimBattle battle({.delay = 0.05}, 1,
@@ -236,7 +236,7 @@ TEST_CASE("a boss that copies a player also has that player's pets and mount, wh
     fight.host.app.Get<Config>().willEnemyAttack = false;
     const std::int32_t healthBefore = fight.Me().hpState.Get().hp;
     fight.Run(16);
-    // The dragon and the unicorn hit from any distance.
+    // The dragon shoots at the player, and the unicorn's clouds poison the player.
     CHECK(fight.Me().hpState.Get().hp < healthBefore);
     boss.TakeDamage(boss.hpState.Get().hp, 0);
     fight.Run(6);

@@ -35,6 +35,6 @@ TEST_CASE("damage depends on attack, defence and type of attack") {
         CHECK(CalDamageNumber({player, enemy, hit.attackType}) == hit.expectedDamage);
     }
     enemy.attribute.final = player.attribute.final;
-    // Critical hits cause more damage only if a player lands them.
+    // Critical hits by enemies cause no extra damage, except those by a boss that copies a player.
     CHECK(CalDamageNumber({enemy, player, AttackType::ENEMYCRITICAL}) == 190);
 }

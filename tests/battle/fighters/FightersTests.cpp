@@ -20,8 +20,8 @@
 
 namespace {
 
-// A battle with a single player. There are enemies in its first room, but no fighter moves by
-// itself.
+// A battle with a single player, who only moves when a test moves the stick. There are enemies in
+// its first room.
 struct SinglePlayerBattle {
     SinglePlayerBattle() : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();

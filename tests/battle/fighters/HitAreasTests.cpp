@@ -54,7 +54,7 @@ TEST_CASE("an attack hits if its area touches the defender's body") {
     const auto placeEnemyAside = [&](float distance) -> const Character& {
         return placeEnemyAt(distance * 0.8660254f, 0, distance / 2);
     };
-    // The enemy's body covers 15.2 degrees to each side, so it reaches into the fan-shaped attack
+    // The enemy's body covers 15.3 degrees to each side, so it reaches into the fan-shaped attack
     // area.
     CHECK(IsInSector(attacker, placeEnemyAside(1.9f), 90, 5));
     CHECK(!IsInSector(attacker, placeEnemyAside(2), 90, 5));

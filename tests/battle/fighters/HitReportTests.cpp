@@ -35,7 +35,7 @@ namespace {
 constexpr int staff = 7;
 
 // Two players and enemies with a lot of health. The connection has a round trip of 200 ms and loses
-// every tenth datagram.
+// 10% of the datagrams.
 struct Fight : SimBattle {
     explicit Fight(int weaponId = 1, bool enemiesAttack = true)
         : SimBattle({.delay = 0.1, .lossProbability = 0.1}, 1, {.killsEnemies = false}) {
@@ -58,7 +58,7 @@ struct Fight : SimBattle {
     }
 
     // Equips both players with a weapon. Only a staff also gets its quality, and with it its real
-    // range: with the shorter default range, players would come so close that they push the enemies
+    // range. Without it, the range is 0, and players would come so close that they push the enemies
     // around.
     static void EquipWeapon(const SimPeer& peer, int weaponId) {
         LookItem item{.id = weaponId, .count = 1, .typeItem = ItemType::WEAPON};
@@ -465,7 +465,7 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
         fight.Run(1);
         return acceptedHits;
     };
-    // Attacks until the next attack is a normal one, not a critical one.
+    // Starts attacks until one of them is a normal one, not a critical one.
     const auto startNormalAttack = [&] {
         do {
             fight.Run(1);
@@ -640,7 +640,7 @@ TEST_CASE("a chat message reaches the other player once") {
     // Other text in the markup of a large emoji is shown unchanged.
     CHECK(!ParseLargeEmoji(FormatLargeEmoji("大")));
 
-    // No text field accepts these texts.
+    // Only a modified client can send these texts.
     for (const std::string& invalidText :
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),
           "a" + GetBattleTables().GetSensitiveWords().front()}) {

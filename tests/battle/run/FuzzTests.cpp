@@ -14,7 +14,7 @@ static Net::Bytes MakeRandomCall(std::mt19937& random) {
     Net::Bytes arguments(random() % 8 == 0 ? random() % 200 : sizes[random() % std::size(sizes)]);
     for (std::byte& byte : arguments)
         if (random() % 3 == 0) byte = std::byte(edgeValues[random() % std::size(edgeValues)]);
-    // In most calls, this is the ID of a fighter.
+    // Reports of attacks and hits start with the ID of a fighter, which is a small number.
     if (!arguments.empty()) arguments[0] = std::byte(random() % 40);
     Net::Bytes call{std::byte{0}};
     Net::PutVarint(call, random() % 40);

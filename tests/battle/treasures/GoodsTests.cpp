@@ -20,7 +20,7 @@ static constexpr int eventRoom = 0, chestRoom = 4, merchantRoom = 8;
 
 namespace {
 
-// Two players in a room, with a slow connection and without bots.
+// Two players in a room, with an unreliable connection and without bots.
 struct RoomVisit {
     explicit RoomVisit(int room, int map = 2)
         : battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.map = map, .usesBots = false}),

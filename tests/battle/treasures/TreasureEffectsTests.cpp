@@ -17,8 +17,8 @@
 #include "game/data/TreasureIds.h"
 #include "inspect/BattleScript.h"
 
-// Each row tests a treasure: commands that trigger its effect, a value to measure, and commands
-// that end the effect. The commands are those of `inspect battle`.
+// Each row of `effectCases` tests a treasure: commands that trigger its effect, a value to measure,
+// and commands that end the effect. The commands are those of `inspect battle`.
 
 namespace {
 
@@ -107,7 +107,7 @@ struct EffectCase {
     std::vector<std::int32_t> treasures;
     const char *startCommands, *measuredValueName;
     double expectedValue;
-    const char* effectEndCommands = "";  // empty if the effect is permanent
+    const char* effectEndCommands = "";  // empty if the test does not end the effect
     double expectedAfterEnd = 0;
 };
 

@@ -74,7 +74,9 @@ TEST_CASE("the camera returns to its normal angle after a shake") {
     CHECK(getTilt() > 0.3f);
     camera.Shake(CameraManager::ShakeType::Strong);
     battle.Play(0.55);
-    CHECK(getTilt() > 0.1f);  // the first shake, which takes longer, still goes on
+    // The second shake has ended at the angle where it interrupted the first one. From there, the
+    // camera turns back slowly.
+    CHECK(getTilt() > 0.1f);
     battle.Play(2.6);
     CHECK(getTilt() < 0.001f);
 }

@@ -16,8 +16,8 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"
 
-// Checks that all models, effects and sounds exist that the game looks up by name. Errors say where
-// the name is used.
+// Checks that models, effects and sounds exist that the game looks up by name. Errors say where the
+// name is used.
 namespace {
 
 class ContentCheck {
@@ -139,7 +139,7 @@ static std::vector<FunctionCall> FindCalls(const std::string& functions) {
 }
 
 // Returns the names of all effects that the game's code plays, each with its source file. A name
-// that ends with * is incomplete: the code adds the rest.
+// that ends with * can be incomplete, because the code may add the rest.
 static std::map<std::string, std::string> FindEffectsInCode() {
     static const std::regex stringPattern(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
     std::map<std::string, std::string> effectFiles;

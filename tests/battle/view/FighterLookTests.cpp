@@ -101,7 +101,7 @@ TEST_CASE("a fighter's head can turn without the body") {
     CHECK(std::abs(head.Yaw()) < 15);
 }
 
-// Some enemies wear players' equipment. Their own models contain hardly more than bones.
+// Some enemies wear players' equipment. Their own models only add details such as wings.
 TEST_CASE("every enemy has a visible body") {
     RenderedFighter fighter;
     for (const auto& [name, stateMachine] : fighter.machines.All()) {

@@ -7,7 +7,7 @@
 #include "game/battle/run/view/GraphicsServices.h"
 #include "game/data/Tables.h"
 
-// A client with an offscreen window and all visual content of the game.
+// A client with an offscreen window, which can show all 3D models and effects of the game.
 struct OffscreenClient {
     OffscreenClient()
         : window(
