@@ -7,6 +7,7 @@
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Tables.h"
 #include "game/guild/GuildService.h"

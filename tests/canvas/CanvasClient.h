@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/AssetGroups.h"
 #include "engine/core/ResourceFolder.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"

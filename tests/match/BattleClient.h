@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/setup/MatchData.h"
+#include "game/data/GSubjects.h"
 #include "game/data/StructUser.h"
 #include "game/match/Launch.h"
 #include "tests/account/PhonePlayer.h"

@@ -2,6 +2,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/chat/ConversationList.h"
 #include "game/chat/ImClient.h"
+#include "game/data/Data.h"
 #include "game/home/DailyRefresh.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ui/Scenes.h"

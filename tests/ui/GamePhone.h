@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Screen.h"
 #include "game/ui/view/UiServices.h"

@@ -1,8 +1,10 @@
 #pragma once
+#include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/run/BattleScene.h"
 #include "simulation/SimBattle.h"
 
 // A battle with two players who stand still in the first room, and the enemies that a test adds.
