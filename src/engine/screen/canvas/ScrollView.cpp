@@ -32,8 +32,7 @@ ScrollView::ScrollView(Object& object)
         if (!isEnabled) return;
         StopScrolling();
         SetOffset(glm::clamp(GetScrollOffset() - touch.movement.y, 0.0f, GetMaxScrollOffset()));
-        constexpr double wheelPause =
-            0.2;  // seconds without movement after which the wheel is idle
+        constexpr double wheelPause = 0.2;  // seconds until a wheel that has stopped is idle
         if (pageSize > 0)
             scrollTween = app.loop.Delay(*this, wheelPause,
                                          [this] { targetOffset = FindTargetPageOffset(); });
