@@ -5,8 +5,8 @@
 #include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SignInRequests.h"
+#include "tests/http/ServerProcess.h"
 #include "tests/server/Pictures.h"
-#include "tests/server/ServerProcess.h"
 
 static LoginRequest MakeLogin(const std::string& name) {
     return {name, PlatformToken("qq", name, "sesame"), "qq"};
