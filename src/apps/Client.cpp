@@ -11,7 +11,7 @@
 
 #if !FOR_PLAYERS
 
-// Builds for players have neither these options nor the code behind them.
+// Builds for players do not have these options.
 struct TestOptions {
     std::string testScript;
     bool opensGallery = false;

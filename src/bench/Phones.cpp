@@ -126,8 +126,7 @@ public:
         if (isEncrypted) {
             CreateCertificate();
             encryption.reset(SSL_CTX_new(TLS_client_method()));
-            // The key exchange that OpenSSL prefers, unless the machine's settings prefer a slower
-            // one.
+            // Otherwise the machine's settings could choose a slower key exchange.
             SSL_CTX_set1_groups_list(encryption.get(), "X25519");
         }
         StartServer();

@@ -30,7 +30,7 @@ struct PrintedAttributes {
 };
 
 struct PrintedSuit {
-    bool active = false;       // whether the player has equipped the complete suit
+    bool active = false;       // whether this loadout contains the complete suit
     std::int32_t equipId = 0;  // id of the suit's skill; the tables also call it `equipId`
     std::int32_t level = 0;
     float value1 = 0, value2 = 0;  // numbers in the description of the suit's skill

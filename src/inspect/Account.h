@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// Print an item of equipment or a player's account, for designers.
+// Describe an item of equipment or a player's account, for designers.
 std::string InspectItem(const std::vector<std::string>& arguments);
 std::string InspectAccount(const std::vector<std::string>& arguments);
 

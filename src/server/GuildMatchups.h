@@ -18,7 +18,8 @@ constexpr int pointsPerDefender = GuildWarInfo::scorePerDefender;
 struct MatchupSide {
     std::int32_t guild = 0;  // ID of the guild; 0 if there is no opponent
     std::string name, avatar;
-    // Points for damage to the other guild's defenders: 1000 for each one that was beaten.
+    // Points for damage to the other guild's defenders: 1000 for each one that was beaten, and the
+    // lost thousandths of the next one's health.
     std::int32_t attackScore = 0;
     std::int32_t defenseScore = 0;  // points for health that the other guild's attackers have lost
     std::int32_t scoreDelta = 0;  // change of the guild's ranking score, set when the matchup ends

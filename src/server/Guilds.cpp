@@ -148,8 +148,8 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     PostGuildSystemMessage(server, guild->id, ContentType::ownerTransferred, *newLeader);
 }
 
-// Removes emoji from a guild's name, as clients do before they send it. Also removes characters
-// that players cannot see: otherwise two names could look the same although they differ.
+// Removes emoji from a guild's name, as clients do before they send it. Also removes some invisible
+// characters, so that names that differ also look different.
 static std::string CleanGuildName(const std::string& requestedName) {
     return NormalizeName(RemoveEmojis(requestedName));
 }

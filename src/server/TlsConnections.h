@@ -44,7 +44,7 @@ private:
 
     const std::filesystem::path certificateFile, keyFile;
     std::string filesContent;  // content of both files at the last attempt to load them
-    // Why the files could not be loaded. Stays set until changed files have been loaded.
+    // The latest error while reloading the files, so that it is reported only once.
     std::string latestError;
     Context context;
     // Connections with the time since when the server has been waiting for the end of the

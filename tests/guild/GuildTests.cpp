@@ -85,7 +85,8 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.unreadAttackCount.Set(2);
-    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // without a notice from the server
+    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // this phone receives no notices, so the reload
+                                                   // must detect it
     cleo.WaitUntilSynced();
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountGuildNews(world.server.clock.Now()) == 0);

@@ -16,7 +16,7 @@ public:
     ObjectSoundSource(Object& object, AudioMixer& mixer)
         : Component(object), soundSource(mixer.AddInput<SoundSource>()) {}
 
-    // Ends a fade-out and sets the volume. Returns the sound source, ready for the next effect.
+    // The previous effect may still be fading out, which would also silence the next one.
     SoundSource& PrepareToPlay(bool volumeDown) {
         app.loop.Stop(fadeTween);
         soundSource->SetVolume(GetVolume(volumeDown));

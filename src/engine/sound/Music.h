@@ -42,8 +42,9 @@ private:
     const AssetGroups& assets;
     std::string_view nameMusicCurrent;  // name of the track that is playing
     MusicChannel musicChannels[2];
-    MusicChannel* musicCurrent = &musicChannels[0];  // the channel that is playing
-    double loopTimeStart = 0, loopTimeEnd = 0;       // seconds; 0: the track does not loop
+    MusicChannel* musicCurrent =
+        &musicChannels[0];  // the channel that started last; the other one may still fade out
+    double loopTimeStart = 0, loopTimeEnd = 0;  // seconds; 0: the track does not loop
     // True: the loop starts at full volume while the end of the track still fades out.
     bool loopStartsAtFullVolume = false;
     bool isChanging = false;  // true while one track fades out before the next one starts

@@ -27,7 +27,7 @@ struct Tune {
         int lengthInBars = 0;
         double noteVelocityAtStart = 0.7, noteVelocityAtEnd = 0.7;
         std::vector<TuneSymbol> chords;
-        std::map<std::string, PartNotes> notesByPart;  // the keys are the names of the parts
+        std::map<std::string, PartNotes> notesByPart;  // by InstrumentPart::name
     };
 
     struct InstrumentPart {

@@ -69,7 +69,7 @@ Task<> GuildService::GuildApplyCreateByIdAsync(int guildId) {
     const auto response = co_await app.Get<Api>().Call(GuildApplyCreateRequest{.guildId = guildId});
     if (!data.me) co_return;
     if (response) co_return IncreaseApplyCount();
-    // An earlier application of the player is still pending.
+    // "AlreadyApplied" means that an earlier application of the player is still pending.
     const bool hasApplied = response.message == "AlreadyApplied";
     EmitApplyStatus(guildId, hasApplied ? GuildApplyStatus::Pending : GuildApplyStatus::None);
     ShowApplyError(response.message);

@@ -11,7 +11,7 @@ struct UnlockExplanation {
     std::string title, content;
     std::string picture;
     int quality = 0;             // quality that colours the picture's frame and the title; 0: none
-    bool hasNarrowText = false;  // makes the text column narrower, for long texts
+    bool hasNarrowText = false;  // aligns a long text to the left, in a narrower column
 };
 
 // What a row of the level table unlocks, as the level screen shows it.

@@ -88,7 +88,7 @@ void AwakeSDK(App& app) {
 
 void Logout(App& app) {
     app.Get<Api>().Logout();
-    // otherwise the next player who signs in could not start a battle
+    // otherwise a new player who signs in next would miss the tutorial battle
     app.Get<MatchData>().isInOrEnteringBattleScene = false;
     app.Get<Scenes>().GoScene(LoadType::LOGIN);
 }

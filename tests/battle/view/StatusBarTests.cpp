@@ -182,7 +182,8 @@ TEST_CASE(
         return HasEnemyBehind(fighters, counter);
     };
     CHECK(isEnemyBehindCounter(bar.Middle()));
-    CHECK(isEnemyBehindCounter({bar.Middle().x, bar.min.y}));  // `counter` covers the head
+    CHECK(isEnemyBehindCounter(
+        {bar.Middle().x, bar.min.y}));  // `counter` is between the enemy and its health bar
     CHECK(!isEnemyBehindCounter({bar.Middle().x, bar.max.y + 8}));
     CHECK(!isEnemyBehindCounter({bar.max.x + 8, bar.Middle().y}));
     watched.fighter.hpState.Set({0});

@@ -12,7 +12,7 @@ struct TouchState {
 };
 using TouchStates = std::array<std::optional<TouchState>, 10>;
 
-// Centimetres that a thumb may move during a tap.
+// A finger that moves farther starts a drag or a swipe.
 constexpr float maxTapDriftCentimetres = 0.15f;
 
 // Minimum duration of a flick in seconds, for computing its speed. A phone that draws slowly

@@ -118,7 +118,7 @@ struct SetPushClientIdRequest {
     static constexpr std::string_view path = "/api/push/cid";
     using Data = NoData;
     std::string clientId;       // the phone's id for push notifications
-    std::int32_t platform = 2;  // protocol constant
+    std::int32_t platform = 2;  // not used; always has this value
     RECORD(SetPushClientIdRequest, clientId, platform)
 };
 

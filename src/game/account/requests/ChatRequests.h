@@ -84,7 +84,7 @@ struct ChatToken {
 struct LoginChatRequest {
     static constexpr std::string_view path = "/api/im/login";
     using Data = ChatToken;
-    std::int32_t platform = 0;  // protocol constant
+    std::int32_t platform = 0;  // not used; always has this value
     RECORD(LoginChatRequest, platform)
 };
 

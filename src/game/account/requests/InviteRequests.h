@@ -41,7 +41,7 @@ struct InviteCreateModel {
 struct InviteCreateRequest {
     static constexpr std::string_view path = "/api/invite/create";
     using Data = InviteCreateModel;
-    bool fromDouyinMini = false;  // whether the player uses the game inside Douyin
+    bool fromDouyinMini = false;  // not used; the client always sends false
     std::int32_t version = 0;
     RECORD(InviteCreateRequest, fromDouyinMini, version)
 };

@@ -176,6 +176,6 @@ struct CheckMessageRequest {
     std::optional<std::int32_t> toUserId;
     std::optional<std::string> groupId;
     std::string content;
-    std::int32_t platform = 0;  // protocol constant
+    std::int32_t platform = 0;  // not used; always has this value
     RECORD(CheckMessageRequest, toUserId, groupId, content, platform)
 };

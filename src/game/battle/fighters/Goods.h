@@ -15,8 +15,8 @@ struct GoodsState {
 };
 
 // The treasures that a player can get without a fight: the merchant's goods, the contents of a
-// chest, and gifts of NPCs. The server prepares them for each player when a room begins. When a
-// player has asked for a treasure, it sends what is left, whether or not the player gets it.
+// chest, and gifts of NPCs. The server chooses goods and contents for each player when a room
+// begins.
 class Goods final : public NetComponent {
 public:
     Goods(Object& object, Player& player);

@@ -31,7 +31,7 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
-// Finds the nearest of several candidates. `minDistance` is the search radius: fighters who are
+// Chooses a target by the rule in Targets.h. `minDistance` is the search radius: fighters who are
 // completely outside it are ignored.
 class NearestTargetSearch {
 public:

@@ -16,5 +16,5 @@ struct LegalDocuments {
     std::string JoinTextWithLinks(std::string_view before, std::string_view first,
                                   std::string_view between, std::string_view second) const;
 };
-// Opens the document whose link is at this position of the text. Returns false if there is none.
+// Opens the document whose link is at this point of the screen. Returns false if there is none.
 bool OpenLinkAt(Label& text, glm::vec2 position);

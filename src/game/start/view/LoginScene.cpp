@@ -36,8 +36,8 @@ void LoginScene::Start() {
     LoadingScreen::FadeOutLoadingCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // Players who return from the other app without having signed in there can choose again how to
-    // sign in.
+    // The sign-in buttons open another app. Players who return without having signed in there can
+    // choose again.
     app.Get<Window>().isFocused.Watch(*this, [this](bool isFocused) {
         if (isFocused) app.Get<MessageDisplay>().HideLoading();
     });

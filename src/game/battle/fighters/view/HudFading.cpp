@@ -8,7 +8,8 @@
 #include "game/ui/view/UiKit.h"
 
 static Box GetScreenBounds(const Character& enemy) {
-    // Size of the health bar above an enemy's head, in dp. The health bar of a boss is elsewhere.
+    // Half the width of an enemy's health bar, and the distance from its head to the bar's upper
+    // edge, in dp. 0 for bosses, whose bar is elsewhere.
     const float barHalfWidth = enemy.IsBoss() ? 0 : 4, barHeight = enemy.IsBoss() ? 0 : 2.7f;
     const auto& ui = enemy.app.Get<UiKit>();
     const glm::ivec2 screenSize(ui.screenWidth, ui.screenHeight);

@@ -7,7 +7,8 @@
 
 // Merges the motionless models of a room into blocks, grouped by how they are drawn. The material
 // of a model's part decides: `ground` receives shadows and, if it is large, the colours of
-// FloorPaint; `rug` receives shadows, `water` reflects, `far` casts no shadow.
+// FloorPaint; `rug` receives shadows, `water` reflects, `far` casts no shadow. Walls cast none
+// either.
 class RoomMesh {
 public:
     // returns null if the piece has no model
