@@ -48,8 +48,8 @@ int main(int argc, char** argv) {
         if (!server.IsEncrypted() && !IsLoopback(server.Address()))
             server.log.LogWarning(
                 "connections are not encrypted: anybody in the networks between the players and "
-                "this server can read sign-in tokens, real names, ID numbers and chats. README.md "
-                "explains how to use a certificate");
+                "this server can read sign-in tokens, real names, ID numbers and chats. See "
+                "docs/running.md, Encryption");
         std::printf("%s://%s:%d\n", server.IsEncrypted() ? "https" : "http",
                     options.address.c_str(), server.Port());
         for (const std::string& account : accounts) std::printf("%s\n", account.c_str());

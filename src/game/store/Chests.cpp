@@ -68,12 +68,13 @@ int GetMoonChestsUntilLegendItem(const StructDream& dream) {
 }
 
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
-    constexpr int ten = 10, moonPerTicket = 50;
+    constexpr int ten = 10;
     if (isOneTime)
         return ticketsHeld > 0 ? MoonChestPrice{0, 1}
                                : MoonChestPrice{StoreCost(0, TypeStore::MOONDREAM), 0};
     const int tickets = std::clamp(ticketsHeld, 0, ten);
-    return {StoreCost(3, TypeStore::MOONDREAM) - moonPerTicket * tickets, tickets};
+    const int priceOfTen = StoreCost(3, TypeStore::MOONDREAM);
+    return {priceOfTen - priceOfTen / ten * tickets, tickets};
 }
 
 std::int32_t* GetLegendItemClaimFlag(StructLevelReward& claimed, int level) {
