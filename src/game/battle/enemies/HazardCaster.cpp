@@ -153,7 +153,7 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
         activeHazard.playsSound = age == 0 && &placement == &placements.front();
         if (found->second.origin == Hazard::Caster)
             activeHazard.telegraphSeconds =
-                static_cast<float>(app.loop.clock.time - enemy.brain.GetAttackStartTime());
+                static_cast<float>(app.loop.clock.time - enemy.brain.GetAttackStartTime()) - age;
         if (placement.seconds > 0) {
             activeHazard.moveDistance = placement.distance;
             activeHazard.moveDuration = placement.seconds;
