@@ -233,7 +233,8 @@ Database::Database(const std::string& path) : lockFileDescriptor(LockDatabase(pa
         throw std::runtime_error(path + ": " + sqlite3_errmsg(connection));
     const auto requireOk = [&](std::string_view pragma) {
         if (QueryValue<std::string>(pragma) != "ok")
-            throw std::runtime_error(path + " is damaged; replace it with a backup, see docs/running.md");
+            throw std::runtime_error(path +
+                                     " is damaged; replace it with a backup, see docs/running.md");
     };
     // Checks everything except the indexes, as checking those is slow.
     requireOk("PRAGMA quick_check(1)");

@@ -63,8 +63,8 @@ struct World {
         return order;
     }
 
-    // If a test writes to `server.database` itself, it must call `server.Commit()`: the next refused
-    // request takes back all changes that were not committed.
+    // If a test writes to `server.database` itself, it must call `server.Commit()`: the next
+    // refused request takes back all changes that were not committed.
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
     // Stops the clock, so that only `MoveClock` changes the time. The first tick of the HTTP server
     // or request over the network starts the clock again.

@@ -6,15 +6,15 @@
 #include "engine/core/WallClock.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
-#include "game/data/AppVersion.h"
-#include "game/data/UserData.h"
-#include "game/data/Data.h"
-#include "game/data/StructUser.h"
-#include "game/data/StructMe.h"
 #include "game/account/requests/InfoRequests.h"
-#include "game/data/Tables.h"
-#include "game/data/MyAccount.h"
+#include "game/data/AppVersion.h"
+#include "game/data/Data.h"
 #include "game/data/GuildDetail.h"
+#include "game/data/MyAccount.h"
+#include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
+#include "game/data/Tables.h"
+#include "game/data/UserData.h"
 
 Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {

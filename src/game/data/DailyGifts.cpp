@@ -1,8 +1,8 @@
 #include "game/data/DailyGifts.h"
 
 #include "game/data/GameDay.h"
-#include "game/data/GuildRules.h"
 #include "game/data/GuildDetail.h"
+#include "game/data/GuildRules.h"
 
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now) {
     return now >= TimeStampToEndOfDay(lastTimeReceived);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "game/data/EquipmentRows.h"
 #include "game/data/Loadouts.h"
 #include "game/data/RichText.h"
 #include "game/data/StructItem.h"
 #include "game/data/Tables.h"
-#include "game/data/EquipmentRows.h"
 
 std::string GemCntNice(int count) {
     if (count < 100) return "";

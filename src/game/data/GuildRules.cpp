@@ -1,7 +1,7 @@
 #include "game/data/GuildRules.h"
 
-#include "game/data/StructUser.h"
 #include "game/data/GuildDetail.h"
+#include "game/data/StructUser.h"
 
 int GetClaimableMoonDust(const GuildStats& member) {
     constexpr int moonForFullProgress = 10;

@@ -1,9 +1,9 @@
 #include "game/data/LevelGates.h"
 
-#include "game/data/Tables.h"
-#include "game/data/LevelRows.h"
-
 #include <limits>
+
+#include "game/data/LevelRows.h"
+#include "game/data/Tables.h"
 
 static int GetMedalsRequiredForLevel(const Tables& tables, int level) {
     const MedalData* row = tables.GetMedalByLevel(level).second;

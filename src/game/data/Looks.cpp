@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "game/data/Gems.h"
-#include "game/data/Quality.h"
-#include "game/data/LookItem.h"
-#include "game/data/Tables.h"
-#include "game/data/EquipmentRows.h"
 #include "game/data/EnemyRows.h"
+#include "game/data/EquipmentRows.h"
+#include "game/data/Gems.h"
+#include "game/data/LookItem.h"
+#include "game/data/Quality.h"
+#include "game/data/Tables.h"
 
 static constexpr int copiesForPlain[] = {
     1,    3,    7,    13,   23,   43,   93,   193,  293,  393,  493,  593,  793,  993,  1193,

@@ -1,9 +1,9 @@
 #include "game/data/PlayerLevel.h"
 
-#include "game/data/Tables.h"
-#include "game/data/LevelRows.h"
-
 #include <algorithm>
+
+#include "game/data/LevelRows.h"
+#include "game/data/Tables.h"
 
 PlayerLevel GetLevel(const std::vector<MedalData>& medals, int medal) {
     constexpr PlayerLevel highest{30, 1, 1};

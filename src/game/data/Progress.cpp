@@ -5,8 +5,8 @@
 #include "game/data/GameDay.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
-#include "game/data/Tables.h"
 #include "game/data/StructUser.h"
+#include "game/data/Tables.h"
 
 int GetMyLevel(const App& app) {
     const auto& me = app.Get<Data>().me;

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "game/data/EquipmentRows.h"
 #include "game/data/Looks.h"
 #include "game/data/NumberTexts.h"
 #include "game/data/Quality.h"
 #include "game/data/RichText.h"
-#include "game/data/Terms.h"
 #include "game/data/Tables.h"
-#include "game/data/EquipmentRows.h"
+#include "game/data/Terms.h"
 
 static constexpr Suit legendSuits[] = {
     // Title, suitId, equipId and achievementId, then the ids of the suit's items for these types:

@@ -1,18 +1,18 @@
 #include "game/data/UserData.h"
 
-#include "game/data/Data.h"
-#include "game/data/StoreDex.h"
-#include "game/data/Loadouts.h"
-#include "game/data/Looks.h"
-#include "game/data/StructMe.h"
-#include "game/data/StructUser.h"
-#include "game/data/Relationship.h"
-#include "game/data/TreasureRows.h"
 #include "game/data/AchievementItem.h"
 #include "game/data/AchievementRows.h"
-#include "game/data/Tables.h"
+#include "game/data/Data.h"
+#include "game/data/Loadouts.h"
+#include "game/data/Looks.h"
+#include "game/data/Relationship.h"
+#include "game/data/StoreDex.h"
 #include "game/data/StructAvatar.h"
+#include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/data/StructUserRaw.h"
+#include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 
 static StructProfileAfter NormalizeProfile(const StructProfile& profile) {
     return {.images = {profile.image1, profile.image2, profile.image3, profile.image4,
