@@ -11,8 +11,7 @@ struct StateMachine;
 struct StateTransition;
 
 // Plays the state machine of an actor: decides which clip plays, how far it is, and which events it
-// fires. Runs on servers and on clients. On clients, a ModelRenderer on the same object shows the
-// result.
+// fires. Runs on servers and on clients. On clients, a ModelRenderer shows the result.
 //
 // Each frame checks the transitions first, then advances the clips, then fires their events. Event
 // handlers therefore see the state that is drawn in this frame.
@@ -25,7 +24,7 @@ public:
     bool IsParameterOn(std::string_view parameter) const { return Get(parameter) != 0; }
 
     // Enters the state that the current parameters select. If it is already playing, it starts
-    // again from the beginning, as for the next of several attacks in a row.
+    // again from the beginning.
     void RestartState();
 
     // Jumps to this point of a state's clip (0: start, 1: end) without a fade. Events before that

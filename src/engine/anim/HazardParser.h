@@ -7,6 +7,6 @@
 std::optional<HitArea> ReadHitArea(Tokenizer& line);
 
 // ReadHazard reads the first line of a hazard: its name and options. ReadHazardProperty reads one
-// of the following lines, such as the areas that it hits and the times of its hits.
+// of the following lines.
 Hazard ReadHazard(Tokenizer& line);
 void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& line);

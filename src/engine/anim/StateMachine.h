@@ -7,8 +7,7 @@
 #include "engine/anim/HitArea.h"
 
 // What an actor can do and when: states that play clips, transitions between these states, and
-// events at certain points of a clip that trigger game rules. Contains no bones and no models, so
-// servers use it without change.
+// events at certain points of a clip that trigger game rules. Contains no bones and no models.
 
 struct ClipEvent {
     float progress = 0;             // point of the clip: 0 is its start, 1 its end
@@ -62,7 +61,7 @@ struct Hazard {
     HazardOrigin origin = Caster;
     std::string muzzle;                 // the caster's muzzle from which it starts
     bool endsWithAttack = false;        // it also moves with the caster until then
-    bool isBlockedByObstacles = false;  // true for some beams: they end at the first wall or player
+    bool isBlockedByObstacles = false;  // true: a beam that ends at the first wall or player
     bool pointsAtTarget = false;
     float forwardOffset = 0;  // distance from the muzzle to the hazard's start
     std::vector<HitArea> hitAreas;
@@ -88,8 +87,7 @@ struct Skill {
     std::string name;
     float preAttackTime = 1;  // seconds of the wind-up at attack speed 1
     float attackTime = 1;     // seconds of the strike at attack speed 1
-    // Maximum distance from the target at which the actor starts this attack. A boss that cannot
-    // get closer ignores it. Empty: any distance.
+    // Maximum distance from the target at which the actor starts this attack. Empty: any distance.
     std::optional<float> skillRange;
     float dashDistance = 0;  // length of the skill's dash or leap
     std::vector<HitArea> hitAreas;

@@ -25,8 +25,7 @@ struct AssetHeader {
     std::uint64_t entryOffset, size, checksum, nameLength;
 };
 
-// Computes a checksum that changes if any bit of the data changes. It processes eight bytes at a
-// time, because players wait while assets are checked.
+// Computes a checksum that changes if any bit of the data changes.
 std::uint64_t ComputeChecksum(ByteView bytes) {
     constexpr std::uint64_t prime = 0x9e3779b97f4a7c15;
     std::uint64_t sum = bytes.size();
@@ -56,7 +55,6 @@ ByteView MemoryMapFile(const std::filesystem::path& file) {
     return {static_cast<const std::byte*>(start), size};
 }
 
-// Reads values one after the other from an archive.
 class ArchiveReader {
 public:
     ArchiveReader(ByteView bytes, const std::filesystem::path& file)

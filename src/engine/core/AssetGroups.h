@@ -10,19 +10,17 @@
 #include "engine/core/Logger.h"
 
 // Opens and closes the asset archives that each scene needs, and finds assets in the open ones. The
-// bytes of an asset are only valid until its archive is closed, so assets that belong to one scene
-// must be loaded again when this scene is opened again.
+// bytes of an asset are only valid until its archive is closed.
 class AssetGroups {
 public:
     enum class UIType { ALL, MAIN, BATTLE };  // which scenes use an asset
 
-    // If `isServer` is true, only the archives that the game rules need are opened, so no sounds,
-    // for example.
+    // If `isServer` is true, only the archives that the game rules need are opened.
     AssetGroups(std::filesystem::path folder, bool isServer, const Logger& log);
 
     // These functions open archives. They throw ContentError if an archive is missing or invalid.
     // If a function is called again after an error, it continues with the archive that could not be
-    // opened. The two `InitDependence` functions are called when the app starts.
+    // opened.
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
     void InitDependence();                // opens the archives that all scenes need
 
@@ -37,11 +35,10 @@ public:
     mutable Event<> archivesClosed;
 
     // Emitted with the error message when an asset is damaged. The asset is then treated as
-    // missing. The event is not emitted again until ReloadDamagedArchives has reopened all damaged
-    // archives, whose files may have been repaired in the meantime. ReloadDamagedArchives throws
-    // ContentError if the list of assets in a file is damaged. It does not check the assets
-    // themselves: if one is still damaged, this is only noticed when it is loaded again.
+    // missing. The event is not emitted again until ReloadDamagedArchives has succeeded.
     mutable Event<const std::string&> damagedArchiveFound;
+    // Reopens the damaged archives, whose files may have been repaired. Throws ContentError if the
+    // list of assets in a file is still damaged. The assets themselves are not checked yet.
     void ReloadDamagedArchives();
 
     // These functions return nothing if the archive is closed or does not contain the asset. A

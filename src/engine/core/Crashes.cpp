@@ -14,9 +14,7 @@
 #include <ctime>
 #include <string>
 
-// Debug symbols for the backtrace. After a crash, malloc may no longer work, so the backtrace
-// library uses its own allocator. It reads the symbols only after a crash, because that takes a
-// while.
+// Debug symbols for the backtrace. They are only read after a crash, because that takes a while.
 static backtrace_state* symbols = nullptr;
 static std::string reportPath;
 
@@ -39,9 +37,8 @@ static void StoreSymbolName(void* name, std::uintptr_t, const char* symbol, std:
     *static_cast<const char**>(name) = symbol;
 }
 
-// Writes one line of the backtrace. `function` is the name of the function at `address`. The debug
-// information contains this name only if the function was inlined, or if others were inlined into
-// it. Otherwise `function` is null, and the mangled name is taken from the symbol table.
+// Writes one line of the backtrace. `function` is null if the debug information does not contain
+// the function's name. The mangled name is then taken from the symbol table.
 static int WriteStackFrame(void* out, std::uintptr_t address, const char* file, int line,
                            const char* function) {
     if (!function) backtrace_syminfo(symbols, address, StoreSymbolName, IgnoreError, &function);
@@ -70,7 +67,8 @@ void InstallCrashHandler(const std::filesystem::path& file) {
     reportPath = std::filesystem::absolute(file);
     if (symbols) return;
     symbols = backtrace_create_state(nullptr, false, IgnoreError, nullptr);
-    // The signal handler gets its own stack, because the crash may be a stack overflow.
+    // In this thread, the signal handler gets its own stack, because the crash may be a stack
+    // overflow.
     constexpr std::size_t stackSize = 1 << 18;
     static std::string stack(stackSize, 0);
     const stack_t signalStack{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stackSize};

@@ -7,8 +7,7 @@
 
 enum class LogLevel { Debug, Warning, Error };
 
-// Writes the log of a client or a server, for its operators and developers. By default, it writes
-// only errors.
+// Writes the log of a client or a server. By default, it writes only errors.
 class Logger {
 public:
     using SourceLocation = std::source_location;

@@ -152,7 +152,6 @@ Task<> RunTaskWhenSlotFree(Loop& loop, std::shared_ptr<WhenAllState> state,
 
 }  // namespace
 
-// So far, only tests call this function.
 Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> tasks, int maxRunning) {
     auto batch =
         std::make_shared<WhenAllState>(WhenAllState{maxRunning, int(tasks.size()), nullptr});

@@ -9,8 +9,7 @@
 #include "engine/core/WeakRef.h"
 
 struct Clock {
-    // Duration of a logic frame in seconds. Clients and servers all run 60 frames per second.
-    static constexpr double frameDuration = 1.0 / 60;
+    static constexpr double frameDuration = 1.0 / 60;  // duration of a logic frame in seconds
 
     std::int64_t frame = 0;
     double time = 0;  // game time in seconds; it stops while `timeScale` is 0
@@ -19,7 +18,6 @@ struct Clock {
     double timeScale = 1;  // 0 while the game is paused
 
     double DeltaTime() const { return frameDuration * timeScale; }
-    // For periodic work that does not have to run in each frame.
     bool IsEveryFifthFrame() const { return frame % 5 == 0; }
     bool IsFirstFrameOfSecond() const { return frame % 60 == 0; }
 };
@@ -43,11 +41,9 @@ public:
     TweenId Delay(const WeakRefTarget& owner, double seconds, std::function<void()> callback);
     void Stop(TweenId tween);  // cancels a tween or a delay
 
-    // Calls the tweens and continues the coroutines that are due. The app calls this function once
-    // per frame, after the Update of all components.
+    // Calls the tweens and continues the coroutines that are due.
     void AdvanceTweensAndCoroutines();
-    // Cancels the tweens and coroutines whose owners no longer exist. The app calls this function
-    // after it has destroyed objects.
+    // Cancels the tweens and coroutines whose owners no longer exist.
     void CancelOrphaned();
     void CancelTweensAndCoroutines();
 

@@ -30,8 +30,7 @@ public:
     App& app;
 
 protected:
-    // After `PauseUpdates`, Update is no longer called until `ResumeUpdates` is called. This saves
-    // time while a component has nothing to do.
+    // After `PauseUpdates`, Update is no longer called until `ResumeUpdates` is called.
     void PauseUpdates() { SetUpdatesPaused(true); }
     void ResumeUpdates() { SetUpdatesPaused(false); }
 

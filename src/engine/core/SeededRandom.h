@@ -5,7 +5,7 @@
 #include <vector>
 
 // Random numbers that depend only on the seed and are the same on every peer (Knuth's subtractive
-// generator). Any change of its results would change the rooms and treasures of every battle.
+// generator).
 class SeededRandom {
 public:
     explicit SeededRandom(std::int32_t seed);

@@ -17,7 +17,7 @@ public:
     Settings();  // reads the settings files that belong to this program
     Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
-    // Returns false if the setting is empty. Features that need its value are then disabled.
+    // Returns false if the setting is empty.
     bool Has(std::string_view name) const;
 
     std::string GetText(std::string_view name) const;

@@ -21,8 +21,8 @@ public:
     float ReadNextFloat() { return static_cast<float>(ReadNextNumber()); }
     glm::vec3 ReadNextVec3();
 
-    // Returns the position of the last word that was read, as FILE:LINE:COLUMN, for the messages of
-    // errors that are found later. Lines and columns are counted from 1.
+    // Returns the position of the last word that was read, as FILE:LINE:COLUMN. Lines and columns
+    // are counted from 1.
     std::string GetLastWordLocation() const;
 
 private:

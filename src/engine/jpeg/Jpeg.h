@@ -14,8 +14,7 @@ struct RgbImage {
 // Decodes a JPEG photo and rotates it as its Exif orientation demands. To save time, a large photo
 // is reduced while it is decoded, but its shorter side keeps at least `minSide` pixels; 0 means the
 // full size. Returns nothing if the file is not a valid JPEG image or has more than `maxPixels`
-// pixels. The pixels of a progressive JPEG count once for each scan, because each scan takes as
-// long to decode as a complete image.
+// pixels. The pixels of a progressive JPEG count once for each scan.
 std::optional<RgbImage> DecodeJpeg(std::string_view file, int minSide = 0,
                                    std::size_t maxPixels = 1 << 30);
 

@@ -7,9 +7,8 @@
 class NavMesh;
 
 // Moves an object on the navigation mesh. Other code sets the public fields except `velocity`, and
-// MoveNavAgents moves the object's Transform, which must be added before this component. The path
-// to the destination is computed again every fifth step, and immediately if the object was
-// teleported, starts to walk, or reaches the end of its path after the destination has moved.
+// MoveNavAgents moves the object's Transform, which must be added before this component. It can
+// take a few steps until a new destination has an effect.
 class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);
@@ -19,11 +18,10 @@ public:
     float speed = 3;        // units per second
     bool isEnabled = true;  // if false, the agent does not move, and others ignore it
     bool isStopped = true;
-    bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
-    bool isPushable = true;  // false for players and bosses
+    bool isFrozen = false;  // if true, the agent does not walk, even if `isStopped` is false
+    bool isPushable = true;
 
-    // Set by MoveNavAgents: how the agent walks, without pushes. The body should face in this
-    // direction.
+    // Set by MoveNavAgents: how the agent walks, without pushes, in units per second.
     glm::vec3 velocity{};
 
     Transform& transform;
@@ -37,7 +35,6 @@ private:
     int stepsSincePathfinding = 0;
 };
 
-// Moves all agents of a room by one step. Only the server or host calls this function. Players
-// are among the `agents` only because they push enemies away: their own code moves them. If two
-// agents are at the same position, their order decides to which side each of them is pushed.
+// Moves all agents of a room by one step. If two agents are at the same position, their order
+// decides to which side each of them is pushed.
 void MoveNavAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float seconds);

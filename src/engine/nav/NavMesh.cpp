@@ -91,10 +91,8 @@ struct NavMesh::BakedNavMesh {
     dtQueryFilter queryFilter;
     bool isEmpty = true;
 
-    // Cache for the search of the point on the mesh that is nearest to a given point. The same
-    // points are often searched again: each agent continues from the end of its last step, and many
-    // agents have the same destination. Each point has one possible place in the cache, which
-    // depends on its coordinates.
+    // Cache for the search of the point on the mesh that is nearest to a given point. Each point
+    // has one possible place in the cache, which depends on its coordinates.
     struct CachedNavMeshSearch {
         glm::vec3 point{};
         float searchRadius = -1;

@@ -54,8 +54,7 @@ private:
     std::uint64_t changedVariablesMask = 0;
 };
 
-// Base class of components that have network variables and remote calls. Game rules are implemented
-// in these components or called by them. Views only listen to them.
+// Base class of components that have network variables and remote calls.
 //
 //     class Chest : public NetComponent {
 //     public:

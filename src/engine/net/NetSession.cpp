@@ -253,8 +253,8 @@ void NetSession::DespawnLocally(NetObject& net) {
     net.object.Destroy();
 }
 
-// Called when a network object is deleted. If a client deletes an object that the server has
-// spawned, its entry in `spawnedObjects` stays, because messages about it may still arrive.
+// If a client deletes an object that the server has spawned, its entry in `spawnedObjects` stays,
+// because messages about it may still arrive.
 void NetSession::OnObjectDeleted(NetObject& net) {
     if (IsServer())
         Despawn(net.object);

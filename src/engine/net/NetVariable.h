@@ -7,7 +7,7 @@
 #include "engine/records/Bytes.h"
 #include "engine/records/Json.h"
 
-// Base class of network variables, without the type of their value. NetSession uses it.
+// Base class of network variables, without the type of their value.
 class NetVariableBase {
 public:
     NetVariableBase(const NetVariableBase&) = delete;

@@ -10,8 +10,7 @@ static constexpr std::uint32_t protocolId = 0x31544c42;
 // Size of a Hello datagram. It must be longer than the reply, so that attackers cannot use the
 // server to amplify their traffic.
 static constexpr std::size_t helloBytes = 24;
-// Limits per frame, so that a flood of datagrams delays neither this frame nor other battles on the
-// same machine.
+// Limits per frame, so that a flood of datagrams does not delay it.
 static constexpr int maxDatagramsPerReceive = 500;
 // Limits the requests to open a link, because they take the most computing time.
 static constexpr int maxHandshakesPerReceive = 32;

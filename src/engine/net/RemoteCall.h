@@ -18,9 +18,9 @@
 // wait for a reply. Arguments always have the declared types, but clients may send any values:
 // handlers on the server must check them.
 
-enum class AllowedCaller { Owner, AnyClient, Server };  // who may make a remote call
+enum class AllowedCaller { Owner, AnyClient, Server };
 
-// Base class of remote calls, without the types of their arguments. NetSession uses it.
+// Base class of remote calls, without the types of their arguments.
 class RemoteCallBase {
 public:
     RemoteCallBase(const RemoteCallBase&) = delete;
@@ -67,7 +67,6 @@ public:
         if (RunsHandlerLocally()) RunHandler(GetLocalClientId(), std::move(arguments)...);
     }
 
-    // Runs the handler on one client only.
     void CallOnClient(ClientId client,
                       Args... arguments) requires(allowedCaller == AllowedCaller::Server) {
         if (MustSendToPeers()) Send(SerializeArguments(arguments...), client);
@@ -75,8 +74,7 @@ public:
             RunHandler(client, std::move(arguments)...);
     }
 
-    // Adds a listener, which each client calls after the handler of this remote call. The files in
-    // `view` folders use it to show what has happened.
+    // Adds a listener that is called on this client after the handler of this remote call.
     void Listen(const WeakRefTarget& owner,
                 std::function<void(Args...)> listener) requires(allowedCaller ==
                                                                 AllowedCaller::Server) {

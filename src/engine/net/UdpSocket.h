@@ -26,7 +26,6 @@ private:
     bool ReceiveDatagramBatch();
 
     static constexpr std::size_t maxDatagramBytes = 1500;
-    // Maximum number of datagrams that one system call receives.
     static constexpr std::size_t maxDatagramsPerSystemCall = 4;
 
     int socketDescriptor = -1;

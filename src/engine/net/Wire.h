@@ -22,8 +22,7 @@ void PutVarint(Bytes& out, std::uint64_t number);  // numbers up to 127 take one
 void PutLengthPrefixedBytes(Bytes& out, ByteView block);
 
 // Writes only the bytes of `current` that differ from `baseline`. If `baseline` is shorter, its
-// missing bytes are treated as zeros. When a fighter walks, only 2 or 3 of the 10 bytes for its
-// position and rotation change.
+// missing bytes are treated as zeros.
 void PutDelta(Bytes& out, ByteView baseline, ByteView current);
 
 // Reads untrusted data. Reading past the end returns zeros. IsDataInvalid() then returns true, so

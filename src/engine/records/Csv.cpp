@@ -59,8 +59,6 @@ std::vector<CsvColumn> ReadHeader(std::string_view line, const Type& row) {
         // The header may contain empty names. The rows have no cells for them, so they are not
         // counted.
         if (name.empty()) continue;
-        // Null if the row has no field of this name, as for comment columns, whose names start with
-        // "#".
         const Field* field = FindField(row, name);
         if (field) columns.push_back({field, cellIndex});
         cellIndex++;

@@ -1,5 +1,5 @@
 #pragma once
-// ENUM defines an enum whose names are available at run time. Cells of CSV files contain these
+// ENUM defines an enum whose names are available at run time. Cells of CSV files can contain these
 // names. Battle messages with a number that the enum does not define are refused. JSON and HTTP
 // forms accept any number: check it before you use it as an index.
 //

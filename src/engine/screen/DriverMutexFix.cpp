@@ -3,9 +3,9 @@
 // a worker thread of the driver may still hold this mutex, and corrupts the heap when it unlocks
 // it. So while this driver is in use, destroying a mutex waits until no other thread holds it.
 //
-// This file can be deleted when a new version of the driver no longer destroys locked mutexes. Each
-// window logs on closing how often the workaround was needed. To check it, run more work than the
-// machine has cores, such as `bench client` during a build.
+// This file can be deleted when a new version of the driver no longer destroys locked mutexes. With
+// LogLevel::Debug, each window logs on closing how often the workaround was needed. To check it,
+// run more work than the machine has cores.
 #include "engine/screen/DriverMutexFix.h"
 
 #include <GLES3/gl3.h>

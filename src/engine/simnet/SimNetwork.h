@@ -20,8 +20,8 @@ struct NetworkConditions {
     double maxBytesPerSecond = 0;
 };
 
-// Simulates a network inside this process, for tests and measurements. The same seed always gives
-// the same result. Peers have no IP addresses, only port numbers.
+// Simulates a network inside this process. The same seed always gives the same result. Peers have
+// no IP addresses, only port numbers.
 class SimNetwork {
 public:
     explicit SimNetwork(const NetworkConditions& conditions, std::uint64_t seed = 1)

@@ -62,8 +62,7 @@ private:
 
     AudioMixer& mixer;
     const AssetGroups& assets;
-    // Decoded sound effects by name. If all of them were used, they would take about 14 MB.
-    std::unordered_map<std::string, SoundClip> clips;
+    std::unordered_map<std::string, SoundClip> clips;  // decoded sound effects by name
     std::shared_ptr<SoundSource> sfx;
     std::shared_ptr<SoundSource> sfxDown;  // for effects at half volume
     bool isPaused = false;

@@ -57,8 +57,7 @@ private:
     bool isMuted = false;
 };
 
-// Adds up the sound of its inputs. A sound device calls Mix from its own thread whenever it needs
-// more samples. Without a device, AudioOutput calls it in each frame.
+// Adds up the sound of its inputs. A sound device calls Mix from its own thread.
 class AudioMixer {
 public:
     // Adds an input. It fades out and is removed when nobody but the mixer holds it any more.

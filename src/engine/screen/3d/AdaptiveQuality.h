@@ -2,13 +2,12 @@
 #include "engine/screen/3d/Stage.h"
 
 // Reduces the antialiasing of its object's stage by one step whenever the frame rate is too low to
-// look smooth. It is never increased again: a picture that changes its look during a fight would be
-// worse than either setting.
+// look smooth. It is never increased again, so that the picture does not change back and forth.
 class AdaptiveQuality final : public Component {
 public:
     explicit AdaptiveQuality(Object& object);
 
-    void CountFrame(double now);  // called for each frame; `now` is the real time in seconds
+    void CountFrame(double now);  // `now`: real time in seconds
 
 private:
     Stage& stage;

@@ -7,8 +7,7 @@
 #include "engine/screen/3d/WarningZone.h"
 
 // Visual effects, which are defined in a text file. A running effect stores no particles. They are
-// all computed in each frame from its EffectState, for example from its age. So no particles are
-// left over when an effect starts again.
+// all computed in each frame from its EffectState, for example from its age.
 
 // Emits particles, once or endlessly. Normally each particle disappears after its lifetime. But if
 // an endless emitter has only one particle, or evenly spaced ones, these particles stay until the

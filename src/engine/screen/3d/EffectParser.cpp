@@ -9,8 +9,7 @@
 
 namespace {
 
-// Changes the colours and models of an effect, for example to turn a player's effect into that of
-// an enemy.
+// Changes the colours and models of an effect.
 struct EffectStyle {
     std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;  // old and new colour
     std::map<std::string, std::string> replacedModels;             // key: old name, value: new name

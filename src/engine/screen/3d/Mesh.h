@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-// The parts of 3D models, used by code that creates models and by code that draws them.
+// The parts of 3D models.
 
 struct Vertex {
     glm::vec3 position{0};

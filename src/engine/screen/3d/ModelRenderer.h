@@ -5,8 +5,8 @@ class Animator;
 struct BonePose;
 
 // Shows a 3D model at the position of its object's Transform. An Animator moves it: normally the
-// one of the same object, but another one can be set, as for the statue of a dead player. Without
-// an Animator, the model repeats its clip `idle`.
+// one of the same object, but another one can be set. Without an Animator, the model repeats its
+// clip `idle`.
 class ModelRenderer final : public Renderable {
 public:
     explicit ModelRenderer(Object& object, std::shared_ptr<const GpuModel> gpuModel = nullptr);
@@ -31,9 +31,10 @@ public:
     glm::vec4 flashColour{0};  // colours the model, for example after a hit; alpha: strength
     float extraBrightness = 0;
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
-    // Props and bosses in front of the model turn half transparent.
+    // True: props, and models with `canTurnTransparent`, turn half transparent where they hide this
+    // model.
     bool isVisibleBehindProps = false;
-    bool canTurnTransparent = false;  // true for bosses: half transparent where they hide players
+    bool canTurnTransparent = false;
 
 private:
     void UpdateBones();

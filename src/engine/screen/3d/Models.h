@@ -13,11 +13,11 @@ struct Model;
 
 // The 3D models of the asset groups that are open at the moment. Each model is on the graphics card
 // only once, and only as long as something shows it. Models of effects are shown often but briefly,
-// so they stay until the battle's assets are closed. `Get` and `Read` return nothing if there is no
-// such model.
+// so they stay until asset groups are closed. `Get` and `Read` return nothing if there is no such
+// model.
 class Models : public WeakRefTarget {
 public:
-    // Kinds of 3D models. Look: equipment and faces of players, and things on the home screen.
+    // Kinds of 3D models. Look: models that all scenes can use.
     enum ModelCategory { Character, Look, Environment, Effect };
 
     explicit Models(const AssetGroups& assets);

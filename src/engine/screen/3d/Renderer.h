@@ -12,8 +12,7 @@ struct Particle;
 struct VisibleObjects;
 
 // Draws frames of 3D scenes: shadows, models, outlines and particles. All 3D views (class Stage) of
-// an app share one renderer. The vertices of the models contain their colours, including the darker
-// shade of creases and undersides. So models can do without textures.
+// an app share one renderer.
 class Renderer {
 public:
     Renderer();
@@ -65,8 +64,7 @@ private:
     GlTexture particleTexture;
     GlVertexArray particleVertexArray;
     GlBuffer particleBuffer;
-    // The shadows of all models on the floor, seen from above. The second map is a copy with soft
-    // edges.
+    // The shadows on the floor, seen from above. The second map is a copy with soft edges.
     GlFramebuffer shadowMap, blurredShadowMap;
     GlTexture shadowTexture, blurredShadowTexture;
     glm::ivec2 shadowMapSize{0};

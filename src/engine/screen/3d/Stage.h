@@ -9,24 +9,22 @@ class Renderable;
 class Renderer;
 
 // Draws a 3D scene: all Renderable components of its object and of the objects inside it. An app
-// can have several stages. The main one fills the window behind the interface; other components get
-// it as a service of the scene. Other stages draw into images that the interface shows.
+// can have several stages. One fills the window behind the interface, others draw into images.
 class Stage final : public Component {
 public:
     explicit Stage(Object& object);
 
     // Draws the 3D scene into the window. Call this before the interface is drawn over it.
     void Draw(glm::ivec2 windowSize);
-    void Draw(RenderTarget& renderTarget);  // draws the scene into an image
+    void Draw(RenderTarget& renderTarget);
 
     Event<glm::ivec2> beforeDrawing;  // lets cameras adapt to the size of the next picture
     Camera camera;
     Atmosphere atmosphere;
     bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
-    // How edges are smoothed in the window. Multisample is the default. Without a graphics card, it
-    // is slow: drawing a fight takes 1.5 times as long as with Off, and twice as long while other
-    // programs use the processor.
+    // How edges are smoothed in the window. Multisample is the default. It is slow without a
+    // graphics card.
     enum class AntiAliasing { Off, PostProcess, Multisample };
     AntiAliasing antiAliasing;
 

@@ -21,9 +21,10 @@ struct ModelInstance {  // a 3D model that is drawn in one frame
     glm::vec4 flashColour{0};  // colour, and its strength as alpha
     float extraBrightness = 0;
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
-    // Props and bosses in front of this actor turn half transparent.
+    // True: props, and actors with `canTurnTransparent`, turn half transparent where they hide this
+    // actor.
     bool isVisibleBehindProps = false;
-    bool canTurnTransparent = false;  // true for bosses: half transparent where they hide players
+    bool canTurnTransparent = false;
 };
 
 struct VisibleObjects {

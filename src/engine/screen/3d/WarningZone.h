@@ -4,15 +4,15 @@
 
 #include "engine/screen/3d/Particle.h"
 
-// A warning on the floor. It looks the same for all attacks: a dashed outline shows where the
-// attack will hit, and it hits when the area inside the outline is completely filled. Red zones
-// hurt players, blue and gold ones hurt enemies, and green ones heal.
+// A warning on the floor. A dashed outline shows where the attack will hit, and it hits when the
+// area inside the outline is completely filled.
 struct WarningZone {
     enum Kind { Circle, Box, Sector };
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};  // for attacks on players
 
     Kind kind = Circle;
-    float radiusOrLength = 1;          // radius of a circle or fan, or length of a box
+    // Radius of a circle or fan, or length of a box. 0: as long as the effect's beam.
+    float radiusOrLength = 1;
     float widthOrAngle = 1;            // width of a box, or angle of a fan in degrees
     glm::vec3 offset{0};               // position relative to that of the attack
     float yawDegrees = 0;              // direction relative to that of the attack

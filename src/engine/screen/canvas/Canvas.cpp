@@ -4,8 +4,7 @@
 #include "engine/screen/Window.h"
 
 // Returns the width and height of the atlas, the texture that contains all glyphs and small images.
-// `screen` is the size of the window in pixels. The images that are visible at the same time fill
-// about a third of the atlas.
+// `screen` is the size of the window in pixels.
 static int GetAtlasSideLength(glm::ivec2 screen) { return screen.x > 800 ? 2048 : 1024; }
 
 Canvas::Canvas(App& app)

@@ -36,10 +36,9 @@ public:
     Fonts fonts;
     TouchDispatcher touchDispatcher;
     WeakRef<TextField> focusedField;
-    // Text that was still being composed in the input method when the player touched the screen,
-    // for example to tap "send". The text field has then inserted it without waiting for the input
-    // method. Some input methods send the same text again later, even to the next text field, which
-    // then ignores it.
+    // Text that was still being composed in the input method when the player touched the screen. A
+    // text field has then inserted it. Some input methods send the same text again later, even to
+    // the next text field, which must ignore it.
     std::string unfinishedTextInsertedOnTouch;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given

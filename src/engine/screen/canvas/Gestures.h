@@ -46,8 +46,7 @@ public:
     bool HasGestureFailed() const { return state == State::Failed; }
 
 private:
-    // Failed: too many fingers touched the screen, or the gesture was cancelled. It waits until all
-    // fingers are gone.
+    // Failed: the gesture waits until all fingers are gone.
     enum class State { Waiting, Panning, Failed };
 
     const float minMovementPixels;

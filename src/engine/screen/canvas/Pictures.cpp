@@ -72,8 +72,8 @@ namespace {
 // of them contributes to its colour.
 struct ShrinkWeights {
     struct PixelWeight {
-        int pixel;     // index of a pixel in the original row or column
-        float weight;  // how much it contributes to the shrunk pixel, from 0 to 1
+        int pixel;  // index of a pixel in the original row or column
+        float weight;
     };
     std::vector<std::vector<PixelWeight>> weightsByPixel;  // index: pixel of the shrunk image
 
@@ -121,8 +121,7 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas)
 }
 
 bool Pictures::IsReadyToDraw(const std::string& name) {
-    // Limits how many pixels of new images are decoded in one frame. Ten pictures of equipment have
-    // about this many pixels.
+    // Limits how many pixels of new images are decoded in one frame.
     static constexpr int maxPixelsPerFrame = 400'000;
     if (pictureInfos.contains(name)) return true;
     if (decodedPixelCount > maxPixelsPerFrame) return false;

@@ -18,7 +18,7 @@ public:
     Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas);
 
     // Returns whether an image can be drawn in this frame. Decoding many new images at once would
-    // stall the game, so only some are decoded in each frame. The others appear a few frames later.
+    // stall the game, so only some are decoded in each frame.
     bool IsReadyToDraw(const std::string& name);
 
     // Returns the image in the size in which it is shown, so that it looks sharp. Large images have

@@ -24,8 +24,8 @@ public:
     float pageSize = 0;     // pixels; if above 0, the list moves to a multiple of it after a drag
     bool isEnabled = true;  // false: the player cannot scroll
 
-    // Emitted after the content was moved, by the player or by code, or GetMaxScrollOffset() has
-    // changed. The parameter is 1 at the start of the content and 0 at its end.
+    // Emitted with GetNormalisedScrollPosition() after the content was moved, by the player or by
+    // code, or GetMaxScrollOffset() has changed.
     Event<float /*normalised*/> scrollPositionChanged;
 
 private:

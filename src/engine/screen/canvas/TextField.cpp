@@ -97,7 +97,6 @@ void TextField::Focus() {
     ShowChangedTextAndCaret();
 }
 
-// Returns whether nothing can be clicked at this point. A tap there closes the keyboard.
 bool TextField::IsNothingClickableAt(glm::vec2 screenPoint) const {
     const Rect* hit = app.Get<Canvas>().HitTest(screenPoint);
     while (hit && !hit->onClick) hit = hit->parent;
@@ -149,7 +148,7 @@ void TextField::CloseEditMenu() {
 }
 
 // Returns whether a loading overlay blocks touches. The overlay cannot cover the phone's keyboard,
-// so the enter key must be blocked separately. Otherwise it could send a message twice.
+// so the enter key must be blocked separately.
 static bool IsLoadingOverlayBlockingTouches(const App& app) {
     const auto* touch = app.Find<Touch>();
     return touch && touch->AreGesturesBlocked();
@@ -256,7 +255,6 @@ void TextField::ArrangeLettersInLines() {
     layout = LayOutText(text, isMultiline ? rect.size.x : INFINITY, {}, app.Get<Canvas>().fonts);
 }
 
-// Space above the first line and below the last one in a field with several lines.
 float TextField::GetMarginAboveAndBelowText() const {
     return isMultiline ? std::round(style.size * 0.45f) : 0;
 }

@@ -65,8 +65,7 @@ void TouchDispatcher::HandleFingerDown(FingerPress& press, int fingerId, glm::ve
 }
 
 void TouchDispatcher::HandleFingerMove(FingerPress& press, int fingerId, glm::vec2 position) {
-    // Elements that cannot be clicked, such as the joystick, need a shorter movement to start a
-    // drag.
+    // Elements that cannot be clicked need a shorter movement to start a drag.
     const float maxTapMovement =
         (press.clickTarget ? maxTapDriftCentimetres : 0.1f) * pixelsPerCentimetre;
     if (!press.hasFingerMoved && glm::distance(position, press.startPosition) > maxTapMovement)
