@@ -37,7 +37,6 @@ Bot::Bot(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     });
 }
 
-// Returns whether the player has reached the NPC or chest and can stop.
 static bool IsBeside(const Player& me, const Transform& target) {
     return glm::length(me.transform.WorldPosition() - target.WorldPosition()) < 2.5f;
 }
@@ -98,8 +97,7 @@ glm::vec3 Bot::ChooseWalkDirection(Player& me) {
 }
 
 // Returns the direction of a short step around the enemy, which cancels the rest of the attack
-// animation. The bot takes the step 0.15 seconds after its hit, because a person could not react
-// faster.
+// animation.
 glm::vec3 Bot::FindStepToCancelAttackAnimation(const Player& me, const ThreatMap& threats) const {
     static constexpr double reactionSeconds = 0.15, stepSeconds = 0.15;
     const double elapsed = app.loop.clock.time - lastMeleeHitAt - reactionSeconds;
@@ -169,10 +167,7 @@ void Bot::PickTreasures(Player& me) {
         if (me.goods.CanAfford(treasureId)) return me.goods.RequestTreasure(treasureId);
 }
 
-// Returns where the bot walks: to `walkTarget` (an NPC or a chest) if it is set, to a red envelope
-// that can be collected in a snowball fight, to a dead companion after the fight, to the open door,
-// or to a position from which it can attack an enemy. The bot stays where it is if an enemy is
-// already in reach or there is nothing to do.
+// Returns the player's own position if an enemy is already in reach or there is nothing to do.
 glm::vec3 Bot::ChooseWalkDestination(const Player& me, const ThreatMap& threats) const {
     if (walkTarget) return walkTarget->WorldPosition();
     if (me.snowballer)

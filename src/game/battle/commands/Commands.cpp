@@ -93,7 +93,6 @@ static glm::vec3 ReadPosition(CommandArguments& arguments) {
     return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
-// Returns whether the fighter exists on all clients that take part in the battle.
 static bool HasSpawnedOnClients(const BattlePeers& peers, NetId fighter) {
     return std::ranges::all_of(peers.clients, [fighter](const App* client) {
         const auto* fighters = client ? client->Find<Fighters>() : nullptr;
@@ -143,9 +142,6 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
     if (!isFound) throw std::runtime_error("there is no item " + itemName);
 }
 
-// Gives the next PlayerBoss (an enemy that fights with a real player's equipment) the equipment of
-// a player. Further arguments are items and treasures. The items replace those that the player
-// wears; the treasures are given to the boss as well.
 static CommandResult EquipNextPlayerBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
@@ -183,8 +179,8 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     return {};
 }
 
-// Moves a fighter to a position. The position is set on the server and, if the fighter is a player,
-// also on this player's own client. All other clients then receive it over the network.
+// Sets the position on the server and, if the fighter is a player, also on this player's own
+// client. The other clients receive it over the network.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighterName();
     const glm::vec3 position = ReadPosition(arguments);

@@ -12,14 +12,13 @@ class Player;
 // hazard has ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
-    // `age`: seconds since it was cast; above 0 if the message was late, or if the client has
-    // joined or reconnected since then.
+    // `age`: seconds since it was cast; above 0 if this peer learns of the cast late.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
     float moveDistance;   // units
     float moveDuration;   // seconds
     float moveDelay = 0;  // seconds until it moves; before that it hits nobody
-    // Seconds for which the ground had been marked before the cast, multiplied by the attack speed.
+    // Seconds for which the ground had been marked before the cast.
     float telegraphSeconds = 0;
     // True for only one of the hazards that are cast together. False if this peer learns of the
     // cast late.

@@ -27,7 +27,7 @@ struct ForcedMove {      // a dash, leap, step or teleport of an enemy
 };
 
 // Controls an enemy: it walks to the nearest player, prepares an attack, performs it and rests. The
-// server makes all decisions; each peer measures the phases of an attack itself.
+// server decides; each peer measures the phases of an attack itself.
 class Brain final : public NetComponent {
 public:
     Brain(Object& object, Enemy& enemy);
@@ -35,7 +35,7 @@ public:
     void Update() override;
 
     // If hits interrupt this kind of enemy: plays its hurt animation and interrupts its attack.
-    // Runs on each peer. The server normally also turns the enemy toward the attacker.
+    // Runs on each peer.
     void OnHitBy(const Character& attacker);
 
     // server only: sets the next attack; returns false if the enemy has no attack of that name
@@ -44,7 +44,7 @@ public:
     // attack; `chance` is a random number from 1 to 100.
     std::function<std::string_view(int chance)> chooseSkill;
 
-    // sends the current attack to a client that joins or reconnects
+    // for a client that joins or reconnects
     void SendStateTo(ClientId client);
 
     // Returns a text for debugging: "walk", "rest", "windup Dash", "strike Dash", "hurt" or
@@ -91,7 +91,7 @@ private:
     void StartPauseBetweenAttacks();
 
     void StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
-    void StartAttackStrike();  // the part of the attack that can hit
+    void StartAttackStrike();  // the part of the attack after the wind-up
     void UpdateAttackStrike();
     void SetState(SkillStates newState, double seconds);
     void OnCombatStateEnds();

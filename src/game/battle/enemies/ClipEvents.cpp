@@ -43,9 +43,8 @@ static void Damage(const ClipEventContext& context) {  // hits players in the at
     }
 }
 
-// Starts a dash. Unlike a leap, which lands at the end of the wind-up, a dash only begins then. A
-// dash over the skill's full distance lasts for the skill's `attackTime`. The event can have a
-// factor for this duration as its argument. Shorter dashes take less time.
+// Starts a dash. Unlike a leap, which lands at the end of the wind-up, a dash only begins then. The
+// event can have a factor for the duration of the dash as its argument.
 static void StartDash(const ClipEventContext& context) {
     Brain& brain = context.enemy.brain;
     const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);

@@ -7,9 +7,8 @@ struct ClipEvent;
 struct Hazard;
 struct Skill;
 
-// Runs an event of an enemy's animation clip, at the time that its state machine defines. Servers
-// play the clips, too: they move the enemies and decide what is cast and shot. Each client tests
-// the hits on its own player. EnemyView handles sounds and effects.
+// Runs an event of an enemy's animation clip, on servers and clients. EnemyView handles sounds and
+// effects.
 void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 
 // Returns whether the event "Damage SHAPE" uses this area of the skill. Without a shape it uses all
@@ -17,8 +16,7 @@ void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 bool MatchesShape(const HitArea& area, std::string_view shape);
 
 struct PredictedHazardCast {  // the hazard that an event of an attack will cast
-    // Null if the event casts none, if the hazard is chosen at random, or if it does not start at
-    // the enemy.
+    // Null if the event casts none, or if the hazard or its start cannot be predicted.
     const Hazard* hazard = nullptr;
     std::vector<AttackOrigin> origins;  // where the hazards will start
 };

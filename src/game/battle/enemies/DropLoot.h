@@ -21,7 +21,6 @@ private:
     float initialHomingFraction;
 };
 
-// Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the
-// players at once. In a battle without a server each coin is added when it reaches the player. On
-// clients of a server the coins are only an animation.
+// Drops the coins of a dead enemy. Every player receives all of them. On clients of a server, the
+// coins are only an animation.
 void DropCoins(Fighters& fighters, glm::vec3 position, int count);

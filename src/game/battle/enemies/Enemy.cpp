@@ -53,9 +53,7 @@ void Enemy::OnSpawn() {
     });
 }
 
-// Runs on each peer when the enemy has died. Most enemies drop two or three coins, which every
-// player receives. The server chooses their number and sends it to the clients. Bosses and summoned
-// enemies drop none.
+// Runs on each peer when the enemy has died.
 void Enemy::OnDeath() {
     fighters.isLiveEnemyAssumed = false;
     if (!fighters.HasLiveEnemy()) fighters.roomCleared.Emit();

@@ -16,8 +16,6 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void OnHitBy(Character& attacker) override;
-    // Called when a player leaves the battle. If an attack is about to hit this player, it counts
-    // as a hit that their client has not reported. Otherwise players could avoid hits by leaving.
     void ApplyPendingHitWhenPlayerQuitsBattle(Player& player) override;
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;

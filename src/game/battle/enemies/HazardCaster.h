@@ -37,7 +37,7 @@ public:
     // sends the active hazards to a client that joins or reconnects
     void SendStateTo(ClientId client);
 
-    Event<ActiveHazard&> hazardSpawned;  // emitted on each peer; the view shows the hazard
+    Event<ActiveHazard&> hazardSpawned;  // emitted on each peer
 
     void ApplyBuff(const Hazard& hazard, Player& player);
 

@@ -83,8 +83,7 @@ MountType PlayerBoss::GetRiddenMount() const {
     return mount;
 }
 
-// Sets the range of all attacks to that of the weapon, but at least to 2 units. Critical attacks
-// reach farther with the treasure Nothung.
+// Sets the range of the boss's attacks to that of its weapon.
 void PlayerBoss::UpdateSkillRanges() {
     static constexpr float minRange = 2, nothungRange = 24;
     const float weaponRange = enemy.attribute.final.attackRange * enemy.transform.scale.x;

@@ -24,7 +24,7 @@ public:
     const StructUser& User() const { return *user; }  // the player whose equipment it has
     AttackType GetAttackType() const;
 
-    // Called on the server by events of the animation clips.
+    // Called on the server.
     void Shoot();
     void TriggerTreasuresOnWeaponSwing();
 

@@ -64,7 +64,6 @@ void SpawnFoxCub(const ClipEventContext& context) {
                         180});
 }
 
-// Turns the snake by an angle within some seconds, unless its attack is interrupted.
 void TurnSnakeToLookAround(const ClipEventContext& context) {
     Enemy& snake = context.enemy;
     const float from = snake.transform.Yaw(), angle = context.arguments.ReadNextFloat(),

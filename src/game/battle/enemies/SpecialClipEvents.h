@@ -4,7 +4,7 @@ struct ClipEventContext;
 
 // Clip events that only a few kinds of enemies use. All of them run on the server.
 void Forward(const ClipEventContext& context);  // the dragon steps forward
-// The bee dies 0.4 seconds later. The events VFX and Damage are its explosion.
+// The bee dies a moment later. The events VFX and Damage are its explosion.
 void ExplodeBee(const ClipEventContext& context);
 // The fox summons a cub, if another enemy is still alive and there are not too many cubs yet.
 void SpawnFoxCub(const ClipEventContext& context);

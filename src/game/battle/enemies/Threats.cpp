@@ -115,8 +115,8 @@ private:
                 AddPredictedHit(area, origin, hitTime, previousHitTime);
     }
 
-    // Adds the hazard that the attack will cast. Homing hazards and those that do not start at the
-    // enemy are left out: they only become threats when they have been cast.
+    // Adds the hazard that the attack will cast, if it can be predicted. Homing hazards are left
+    // out, because their path is not known yet.
     void PredictHazardHits(const ClipEvent& event, float castTime) {
         const auto [hazard, origins] = PredictHazardCast(enemy, skill, event);
         if (!hazard || hazard->homingDegreesPerFrame > 0) return;

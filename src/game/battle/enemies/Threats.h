@@ -6,10 +6,8 @@ class Enemy;
 class ActiveHazard;
 class Summon;
 
-// An area that is being hit or is about to be hit. Bots avoid threats. Players see most of them
-// marked on the ground, but not those of flying projectiles. An enemy's attack is usually a threat
-// from the first frame of its wind-up. A moving hazard, such as a projectile, also threatens the
-// path ahead of it.
+// An area that is being hit or is about to be hit. Bots avoid these areas, and most of them are
+// marked on the ground. A moving hazard, such as a projectile, also threatens the path ahead of it.
 struct Threat {
     HitArea area;
     AttackOrigin origin;  // `area` is relative to this position and direction

@@ -27,7 +27,7 @@ void Anim::Hurt() {
     if (!character.HasLostControl()) Set("isHit", 1);
 }
 
-// Dead players have no death animation: they turn into statues in their current pose.
+// Players have no death animation.
 void Anim::Death(bool isDead) {
     if (!character.IsPlayer()) Set("isDead", isDead);
 }

@@ -10,7 +10,7 @@ enum class AttackType : std::int32_t;
 enum class WeaponType : std::int32_t;
 
 // Controls the animation of a fighter by setting parameters of its state machine. Parameters that
-// this state machine does not have are ignored. The fighter's mount copies the walking animation.
+// this state machine does not have are ignored.
 class Anim final : public Component {
 public:
     // The object must already have its Animator, if it is animated.
@@ -29,13 +29,13 @@ public:
     // interrupted attack. The clip that fades out still sends events, which must be ignored.
     bool IsInterruptedTransition() const;
 
-    // For players. The player boss only uses `weaponDrawn`.
+    // For players. `weaponDrawn` is also emitted for the player boss.
     void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);
-    // Emitted before an attack; views then show the weapons for its type.
+    // Emitted before an attack, with its type.
     Event<::AttackType> weaponDrawn;
-    // Emitted after the attacks; views then show the weapons on the back again.
+    // Emitted when the player stops attacking.
     Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }

@@ -14,7 +14,7 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 
 // Properties that all hits of an attack type share.
 struct AttackTraits {
-    // Hits by summons and pets give the attacker no rage, because they attack by themselves.
+    // Hits by summons and pets give the attacker no rage.
     bool isSummonAttack = false, isPetAttack = false;
     // Ignores invincibility, shields and the trigger BeforeDamageTaken, but not BeforeHitTaken.
     bool isUnblockable = false;

@@ -152,8 +152,7 @@ void Attacks::OnClipEvent(const ClipEvent& event) {
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
 }
 
-// Returns the reach of an attack in units. Critical attacks hit straight ahead, and farther with
-// the treasure Nothung. All others hit in a half circle in front of the player.
+// Returns the reach of an attack in units.
 static float GetAttackReach(const Player& player, AttackType type) {
     static constexpr float nothungReach = 12;
     const float range = player.attribute.final.attackRange;

@@ -71,8 +71,7 @@ private:
     // Random number from 1 to 100 that decides whether the next attack is critical. It is kept
     // until an attack has been carried out: an interrupted attack is repeated with the same number.
     std::optional<int> criticalRoll;
-    // Only on the server. As each attack needs a new random number, players cannot attack faster
-    // than their weapon allows.
+    // Only used on the server, see RollCriticalHit.
     double criticalRollValidFrom = 0;      // earliest time for an attack with `criticalRoll`
     double nextCriticalRollValidFrom = 0;  // earliest time for the next random number
 

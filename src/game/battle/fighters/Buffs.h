@@ -18,11 +18,9 @@ struct BuffNetworkData {
     RECORD(BuffNetworkData, buffs)
 };
 
-// Temporary negative effects on a fighter: burning, slowness, weakness, low defence, petrification,
-// poison and rot. FIREBIRD has no effect: it marks a PlayerBoss that has used the healing of the
-// treasure FailedPhoenix. All of them end with the fight, but in the guild war a defender who
-// survives gets them again in the next attack. The server controls them and sends the list to the
-// clients.
+// Temporary negative effects on a fighter, such as burning or poison. They end with the fight.
+// FIREBIRD has no effect of its own: it marks a PlayerBoss that has used the healing of the
+// treasure FailedPhoenix. The server controls the buffs and sends the list to the clients.
 class Buffs final : public NetComponent {
 public:
     Buffs(Object& object, Character& character);
@@ -33,10 +31,9 @@ public:
     // Returns all buffs, in the order in which they were added.
     const std::vector<BuffState>& GetAllBuffs() const { return buffList.buffs; }
 
-    // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,
-    // or the amount of poison in percent. All other buffs are either active or not. The strength of
-    // rot depends on the caster's suit. Nothing is added after the fight. Players cannot be
-    // petrified again at once.
+    // Adds a buff, on the server. `count` is the damage of the next burn for fire, and a percentage
+    // for poison; both add up. For all other buffs it is 1. Nothing is added after the fight.
+    // Players cannot be petrified again at once.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
     void Clear();

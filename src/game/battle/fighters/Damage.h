@@ -27,6 +27,5 @@ double GetHitPauseSeconds(AttackType type);
 
 std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 
-// Reacts to a hit on this peer. Melee and staff attacks of players push the defender back. Melee
-// attacks also pause the attacker briefly.
+// Reacts to a hit on this peer, for example by pushing the defender back.
 void OnHitReaction(const HitInfo& hit);

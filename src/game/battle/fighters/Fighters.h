@@ -13,8 +13,7 @@ class Player;
 class Projectile;
 struct HitInfo;
 
-// All fighters of a battle and their current room, on this peer. Fighters have a reference to it;
-// other code uses app.Get<Fighters>().
+// All fighters of a battle and their current room, on this peer.
 class Fighters final : public Component {
 public:
     explicit Fighters(Object& object);
@@ -34,7 +33,7 @@ public:
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // in the order in which they spawned
     bool AreAllPlayersDead() const;
-    // The other player has left for good or did not join in time. The battle is easier then.
+    // The other player has left for good or did not join in time.
     Property<bool> hasQuitFriend;
 
     std::vector<WeakRef<Character>> listEnemy;
@@ -47,20 +46,18 @@ public:
     // Only emitted on the server: a room has started, with or without a fight.
     Event<> passStarted;
 
-    // Set by the first story: enemies stand still until the player comes close.
+    // If true, enemies stand still.
     bool areEnemiesPaused = false;
 
-    // If true, the room counts as having a live enemy even if it has none. The console command that
-    // removes all enemies sets this on the server, so that the players do not win the room at once.
-    // Reset when the next enemy dies or the room ends.
+    // If true, the room counts as having a live enemy even if it has none. Set by the console
+    // command that removes all enemies, so that the players do not win the room at once.
     bool isLiveEnemyAssumed = false;
-    // Set by the class Bot while it controls the client's player instead of the joystick.
+    // whether a Bot controls this client's player instead of the joystick
     bool isBotControlled = false;
 
     // Emitted for each hit when this peer learns of it. The client that decides about a hit emits
     // it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
-    // On dedicated servers only emitted for the projectiles of pets and of the PlayerBoss.
     Event<Projectile&> projectileSpawned;
     Event<Object&> coinDropped;  // with the new coin; only emitted on clients
     Event<> roomCleared;         // the last enemy of the room has died

@@ -37,8 +37,7 @@ float Firework::GetCloudWidth() const {
     return maxCloudWidth * static_cast<float>(EaseOut(std::clamp(age / growSeconds, 0.0, 1.0)));
 }
 
-// Hits the other player at regular intervals while that player is in the cloud. Only that player's
-// own client reports the hits.
+// Hits the other player at regular intervals while that player is in the cloud.
 void Firework::HitOpponent() {
     nextFireworkHitAt += nextFireworkHitAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
     if (!fireworkThrower || app.loop.clock.time < nextFireworkHitAt) return;

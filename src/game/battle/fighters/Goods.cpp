@@ -64,8 +64,8 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
     const auto requested = std::ranges::find(state.left, id);
     if (requested == state.left.end() || !CanAfford(id)) {
         if (!state.left.empty())
-            // Not logged if the list is empty: then the player has just gone to another room, and
-            // a late request is not an error.
+            // Not logged if the list is empty: the player may just have gone to another room, and a
+            // late request is not an error.
             InvalidPickLog::LogPickOfUnofferedTreasure(app);
         return GoodsClientRpc(state);
     }

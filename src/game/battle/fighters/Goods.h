@@ -15,8 +15,7 @@ struct GoodsState {
 };
 
 // The treasures that a player can get without a fight: the merchant's goods, the contents of a
-// chest, and gifts of NPCs. The server chooses goods and contents for each player when a room
-// begins.
+// chest, and gifts of NPCs. The server chooses goods and contents for each player.
 class Goods final : public NetComponent {
 public:
     Goods(Object& object, Player& player);

@@ -67,7 +67,6 @@ void Hannyas::BiteEnemiesTouchingMask(std::size_t maskIndex) {
     MaskBiteClientRpc(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
 }
 
-// Starts the mask's cooldown. The masks on clients also take over the server's angle.
 void Hannyas::HandleMaskBite(std::int32_t maskIndex, float newCircleAngle) {
     static constexpr double cooldownSeconds = 1;
     maskCircleAngle = newCircleAngle;

@@ -7,7 +7,7 @@ class Character;
 class Treasures;
 
 // Masks that circle around their owner and bite enemies that they touch. After a bite, a mask
-// cannot bite for a second, but continues to circle.
+// cannot bite for a moment, but continues to circle.
 class Hannyas final : public NetComponent {
 public:
     Hannyas(Object& object, Character& owner);
@@ -21,7 +21,7 @@ public:
     bool IsMaskOnCooldown(std::size_t maskIndex) const;
 
     static constexpr std::size_t maxMasks = 4;
-    Event<> foeBitten;  // emitted on each peer; the view plays the sound
+    Event<> foeBitten;  // emitted on each peer
 
 private:
     void BiteEnemiesTouchingMask(std::size_t maskIndex);

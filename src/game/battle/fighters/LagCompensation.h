@@ -50,9 +50,9 @@ private:
     std::size_t count = 0;
 };
 
-// Stops manipulated clients from moving their player too fast. The limit is based on the time since
-// the last reported position. After an interruption, players may cover a long distance at once, but
-// time spent standing cannot be saved up.
+// Stops manipulated clients from moving their player too fast. After an interruption of the
+// connection, players may cover a long distance at once, but time spent standing cannot be saved
+// up.
 class WalkTimeLimiter {
 public:
     // For a movement that a client reports, and that takes `seconds` of walking. Returns for how

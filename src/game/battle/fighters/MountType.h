@@ -1,5 +1,4 @@
 #pragma once
 
-// Animals that a fighter can ride. They come from treasures and equipment. The values of WOLF and
-// HEN are the ids of their treasures.
+// Animals that a fighter can ride. The values of WOLF and HEN are the ids of their treasures.
 enum class MountType { None, HORSE, CATCLOUD, WOLF = 102, HEN = 106 };

@@ -5,8 +5,7 @@
 
 struct BuffNetworkData;
 
-// Data that the peers of a battle exchange about all fighters. The headers of components such as
-// Buffs define what these exchange.
+// Data about fighters that the peers of a battle exchange or write to the log.
 
 struct TransformNetworkData {
     static constexpr std::int32_t unsetCoordinate = -1000;

@@ -11,7 +11,7 @@ enum class WeaponType : std::int32_t;
 struct StructAvatar;
 struct StructUser;
 
-// The equipment that a user wears, and the models that it consists of. Used by battles and menus.
+// The equipment that a user wears, and the models that it consists of.
 
 struct EquippedItems {
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // item ids; 0: none

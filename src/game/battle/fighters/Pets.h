@@ -10,8 +10,8 @@ ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)
 
 struct PetTypeData;
 
-// A small creature that flies at a fixed position beside its owner. Most kinds attack. It is
-// simulated on all peers, but its damage is applied only once.
+// A small creature that flies at a fixed position beside its owner. It is simulated on all peers,
+// but its damage is applied only once.
 class Pet final : public Component {
 public:
     // The object must already have its Transform and Animator. `index` is the pet's number among

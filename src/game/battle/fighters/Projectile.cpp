@@ -80,8 +80,6 @@ void Projectile::Update() {
     if (isFlying && app.loop.clock.time >= flightEndsAt) End(false);
 }
 
-// Tests which fighters the projectile hits. Players shoot at enemies or, in a snowball fight, at
-// each other. Bosses shoot at players.
 void Projectile::HitTargets() {
     Fighters& fighters = attacker->fighters;
     const bool targetsPlayers = !attacker->IsPlayer() || isSnowball;

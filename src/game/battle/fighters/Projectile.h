@@ -39,10 +39,9 @@ struct ProjectileLaunch {
 
 void SpawnProjectile(Character& attacker, const ProjectileLaunch& launch);  // on this peer only
 
-// A flying projectile. Each client simulates its own copy. The attacker's client reports hits on
-// enemies, and a player's own client reports hits on that player. A dedicated server only simulates
-// the projectiles of pets and of the player boss, and decides whether pets hit enemies. The effects
-// are child objects. The object is destroyed a moment after the projectile has ended.
+// A flying projectile. Each client simulates its own copy. A dedicated server only simulates the
+// projectiles of pets and of the player boss. The object is destroyed a moment after the projectile
+// has ended.
 class Projectile final : public Component {
 public:
     static constexpr float distanceMax = 25;  // units that a projectile flies at most

@@ -31,8 +31,6 @@ void Revival::Update() {
     if (isBattleLost && !wasLost) LoseBattle();
 }
 
-// The battle is lost if all players are dead, none is being revived, and no other player can join
-// or rejoin.
 bool Revival::IsBattleLost() const {
     const auto isDeadForGood = [](const Player* each) {
         return each->IsDead() && !each->revival.isReviving.Get();

@@ -4,8 +4,7 @@
 
 class Player;
 
-// Death and revival of a player. A dead player becomes a statue until they are revived. When all
-// players are dead, the battle is lost, except in the tutorial.
+// Lets a player revive the dead companion, and ends the battle when all players are dead for good.
 class Revival final : public NetComponent {
 public:
     Revival(Object& object, Player& player);

@@ -187,8 +187,7 @@ void Snowballer::LaunchFirework(glm::vec3 from, glm::vec3 to) {
     fireworkLaunched.Emit(firework);
 }
 
-// Throws a cat to the mirrored position on the other half of the field. So the nearer the thrower
-// is to the centre line, the shorter the throw.
+// Throws a cat to the mirrored position on the other half of the field.
 void Snowballer::ThrowCat(glm::vec3 from) {
     constexpr float centreLineZ = -12, speed = 14;
     constexpr double minFlightSeconds = 0.3;

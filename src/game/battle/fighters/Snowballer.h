@@ -73,8 +73,8 @@ public:
 
     ServerRpc<> GiveUpServerRpc{*this, &Snowballer::HandleGiveUp};
 
-    // Emitted on each peer, so that the views can show the throws. The argument of the first event
-    // is the special throw from a red envelope, or NONE for a normal snowball.
+    // Emitted on each peer. The argument of the first event is the special throw from a red
+    // envelope, or NONE for a normal snowball.
     Event<HongbaoType> throwPerformed;
     Event<Firework&> fireworkLaunched;
     Event<const CatThrow&> catThrown;

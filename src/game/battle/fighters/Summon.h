@@ -23,13 +23,13 @@ class Summon;
 using SummonScript = Task<> (*)(Summon&);
 
 // Returns the script with this name, or null if there is none. Scripts are defined together with
-// the treasures that use them. The visual effect has the same name.
+// the treasures that use them.
 SummonScript FindSummonScript(std::string_view name);
 
 // An effect that treasures, pets and suits create for a fighter, such as an egg, a wave or a giant
 // sword. Each peer runs the script that has the summon's name; damage is applied only once. The
 // visual effects are child objects. The summon's object is destroyed after the script has ended and
-// all children are gone, or when the owner has left the battle.
+// all children are gone, or when the owner no longer exists.
 class Summon final : public Component {
 public:
     // The object must already have its Transform.
@@ -42,7 +42,8 @@ public:
     double GetAge() const;
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Announces that the summon will hit this area, and waits for `seconds`, until the hit. If the
-    // owner is the PlayerBoss, bots avoid the area, and the effect's warning takes as long.
+    // owner is the PlayerBoss, bots avoid the area, and the warning in the visual effect lasts
+    // until the hit.
     Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
@@ -60,9 +61,9 @@ public:
 
     const WeakRef<Character> owner, target;
     Transform& transform;
-    float size = 1;  // scale of the visual effect; many scripts also use it for the reach of hits
+    float size = 1;        // scale of the visual effect
     float beamLength = 0;  // visible length in units, not the reach; 0 for summons without a beam
-    int petCloudSoundIndex = 0;        // for a pet's poison cloud: selects one of three sounds
+    int petCloudSoundIndex = 0;        // for a pet's poison cloud: selects its sound
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
     float firstHitTime = 0;            // seconds from the start of the summon to its first hit
     bool IsOver() const { return isOver; }

@@ -36,7 +36,7 @@ void Talk::SendChatMessage(const std::string& content) {
 }
 
 // Sends a player's chat message to the clients, unless the player is muted or the text is
-// forbidden. Clients already check texts, so only a modified client can send a forbidden one.
+// forbidden.
 void Talk::RelayChatMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) &&

@@ -31,8 +31,7 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
-// Chooses a target by the rule in Targets.h. `minDistance` is the search radius: fighters who are
-// completely outside it are ignored.
+// Chooses a target by the rule in Targets.h.
 class NearestTargetSearch {
 public:
     NearestTargetSearch(const Character& searcher, float minDistance)

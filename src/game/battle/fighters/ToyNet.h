@@ -3,7 +3,7 @@
 #include "game/battle/fighters/Emote.h"
 
 // The toy that a player has placed, and the notes that are played on it. The player's own client
-// changes it first. A client that joins later receives the current toy.
+// changes it first.
 class ToyNet final : public NetComponent {
 public:
     ToyNet(Object& object, Player& player);

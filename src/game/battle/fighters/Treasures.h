@@ -99,8 +99,7 @@ public:
     SuitInfo setBonusInfo;  // skill of the suit, if the owner wears a complete one
 
     static constexpr int offeredTreasureCount = 3;
-    // Returns the treasures of which the player can pick one, once the room is cleared. The player
-    // cannot leave the room before picking one.
+    // Returns the treasures of which the player can pick one, once the room is cleared.
     std::vector<std::int32_t> GetTreasureOffer() const;
     // Sends the player's choice to the server. If the server refuses it, the offer appears again.
     void ChooseTreasure(std::int32_t id);

@@ -17,9 +17,8 @@ struct HitReportTrust {  // how far the server trusts a client to report all hit
 // Prevents clients from hiding hits on their player. Clients report these hits themselves, and the
 // server only checks them. The server knows positions only roughly, so it cannot be sure of a
 // single hit, but an honest client hardly ever omits one. After several missing reports, the server
-// applies the hits itself, even if the player seems to have stepped aside. This ends after the
-// client has reported a few more hits, or after some minutes. Hits by dashing enemies are not
-// checked, because a dash has a slightly different position on each peer.
+// applies the hits itself, even if the player seems to have stepped aside. Hits by dashing enemies
+// are not checked, because a dash has a slightly different position on each peer.
 class UnreportedHits final : public Component {
 public:
     UnreportedHits(Object& object, Player& player);
@@ -31,8 +30,8 @@ public:
     // client is not trusted.
     void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
     void OnHitReported();
-    // Treats all hits that were not reported yet as missing reports, and also attacks that are
-    // about to hit the player. Otherwise players could avoid hits by leaving and rejoining.
+    // Treats hits that were not reported yet as missing reports, and also attacks that are about to
+    // hit the player. Otherwise players could avoid hits by leaving and rejoining.
     void OnPlayerLeaves();
 
     HitReportTrust hitReportTrust;  // saved when the player leaves, and restored when they rejoin

@@ -11,7 +11,7 @@ struct Cell {
         StartP1 = 2,
         StartP2 = 3,
         Door = 4,
-        // Replaced by random enemies of the map when the run is created.
+        // Replaced by random enemies of the map when the battle is created.
         RandomMeleeEnemy = 5,
         RandomRangedEnemy = 6,
         Obstacle = 7,

@@ -7,8 +7,8 @@
 #include "engine/core/App.h"
 
 // Runs many battles in one process at 60 frames a second. Each battle is an App of its own and
-// stays on one of the host's threads; there is one thread for each core. Battles are created, and
-// their next rooms built, on other threads, so that they do not delay the running ones.
+// stays on one of the host's threads; there is one thread for each core. Battles are created on
+// other threads, so that they do not delay the running ones.
 class BattleHost {
 public:
     explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());

@@ -51,8 +51,6 @@ void BattleNetClient::ConnectToBattle(ConnectionState newState) {
                             settings.openSocket({}), settings.serverAddress, ticket, Now()));
 }
 
-// Called after the connection has been lost, which takes some seconds of silence to detect, and
-// after each failed attempt to connect.
 void BattleNetClient::HandleConnectionFailure() {
     switch (connectionState) {
         case ConnectionState::JoiningBattle:

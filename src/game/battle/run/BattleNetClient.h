@@ -12,8 +12,6 @@ struct BattleAlert {  // covers the whole screen and has one button
 };
 
 // Connects a player to the battle, reconnects after a lost connection, and leaves the battle.
-// ConnectionState decides what the player sees of this. The server reserves the place of a
-// disconnected player for a while: see BattleNetManager.
 class BattleNetClient final : public Component {
 public:
     explicit BattleNetClient(Object& object);

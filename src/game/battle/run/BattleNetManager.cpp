@@ -366,7 +366,7 @@ void BattleNetManager::ShutDownBattle(const char* message) {
     DecideOutcomes();
     app.log.LogDebug("OnPlayerDespawnedAtServer: All users quit, shutting down server...");
     battleEndedAt = GetElapsedSeconds();
-    session.Stop(Net::CloseMode::Flush, message);  // players who are still connected see the text
+    session.Stop(Net::CloseMode::Flush, message);
 }
 
 bool BattleNetManager::IsOver() const {

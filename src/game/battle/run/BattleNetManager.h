@@ -13,8 +13,7 @@ enum class RunOutcome : std::int32_t;
 struct NoticeNetworkData;
 
 // Whether a player takes part in the battle. If the network fails, a player stays Connected until
-// the connection times out after some seconds. Meanwhile the client cannot report hits on its
-// player. OutageTracker detects this, so that the server does not blame the client for it.
+// the connection times out.
 enum class Status {
     None,  // the player has not joined yet; the place is reserved
     // The player has not joined in time. When the other player joins, drops out or rejoins, this
@@ -37,9 +36,9 @@ public:
     void StartBattle();
     void Update() override;
 
-    // Removes the player of this client for good, because they have quit the battle.
+    // Removes the player of this client for good.
     void ForceQuit(ClientId client);
-    // Removes a player for good, for example because they were matched for a newer battle.
+    // Removes a player for good.
     void KickPlayer(std::int32_t userId);
     // Moves all players to the next room if the enemies are dead and all players are in the door.
     void GoToNextRoomIfReady();
@@ -52,11 +51,9 @@ public:
     // Results by user id. Emitted with all players who have left for good when one of them leaves,
     // and at the end with everyone.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    // Reports the user id of a player who has not joined in time, was matched for a newer battle
-    // before joining this one, or has left for good soon after the start, while still alive. A
-    // player who has never joined is only reported if the other one has: otherwise both may have
-    // left to search for a new match. A player who has left is only reported if the other one is in
-    // the battle, or as soon as they join. The same player may be reported several times.
+    // The user id of a player who has let the companion down: one who has not joined, or has left
+    // for good soon after the start. Only emitted if the companion has joined. It may be emitted
+    // several times for the same player.
     Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // whether the battle has ended and the last messages have been sent

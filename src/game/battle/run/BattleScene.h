@@ -32,8 +32,7 @@ struct BattleToast {  // text at the top of the screen, until it is replaced
     bool operator==(const BattleToast&) const = default;
 };
 
-// One battle on one peer. It creates one room after the other. Use app.Get<BattleScene>() to find
-// it.
+// One battle on one peer. It creates one room after the other.
 class BattleScene final : public Component {
 public:
     // Starts the battle in the role that BattleData holds, and builds the first room. Everything is
@@ -50,8 +49,7 @@ public:
     Fighters& fighters;
     RunEnding& runEnding;
 
-    // Builds the room in which the battle currently is, and removes the one before. A client whose
-    // players are still leaving a room calls this later than the server.
+    // Builds the room in which the battle currently is, and removes the one before.
     void BuildRoom();
     // Returns the progress through the rooms, such as "2 / 9". Empty in the first and the last
     // room, on servers, and in battles for one player.

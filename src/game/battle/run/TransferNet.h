@@ -10,9 +10,8 @@ class Player;
 // or has arrived in the room.
 ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 
-// Moves a player from room to room. The client of the player checks whether they are in the door.
-// When all players are in it, the server moves the battle to the next room. Each client builds that
-// room and reports when its player is there, and then the fight starts.
+// Moves a player from room to room. Their client reports when they are in the door, and when they
+// have arrived in the next room.
 class TransferNet final : public NetComponent {
 public:
     TransferNet(Object& object, Player& player);
@@ -20,7 +19,7 @@ public:
     void Update() override;
 
     // These functions are called on the client of this player.
-    void StartRoomTransfer();  // called when the server has moved the battle to the next room
+    void StartRoomTransfer();
     void ReportReadyForRoom();
 
     Property<bool> isInDoor;

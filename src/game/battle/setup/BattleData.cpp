@@ -63,8 +63,7 @@ int BattleData::DetermineMapDifficultyLevel() const {
     return RoundToDecimals((levelP1 + GetPlayerLevel(*info.userDataP2)) / 2.0);
 }
 
-// Returns the number of the map. In runs, the higher of the two players' levels decides which maps
-// are available, and the seed chooses among them.
+// Returns the number of the map.
 int BattleData::DetermineMapType() const {
     if (Kind().rooms == BattleKind::RoomSelection::Listed) return tables.GetStory(info.story).level;
     if (config.willMock) return config.mockMapNumber;

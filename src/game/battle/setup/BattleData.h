@@ -42,11 +42,9 @@ struct BattleDataStruct : BattleParticipants {
     int story = 0;  // number of the story; 0 if the battle is not a story
 
     ResultUIType resultClient{};  // the player's result; NONE until the battle ends
-    // The companion's chat messages. If the player reports the companion for bad behaviour, they
-    // are sent as evidence.
+    // The companion's chat messages, as evidence if the player reports the companion.
     std::string dialogueFriend;
-    // Index of the room whose door was opened most recently; -1: none. If this room has to be built
-    // again, its door is open from the start.
+    // Index of the room whose door was opened most recently; -1: none.
     int willDoorActive = -1;
 };
 
@@ -60,8 +58,7 @@ public:
     void Init(BattleParticipants participants, Role role, int story = 0);
     BattleDataStruct info;
 
-    // Index of the current room. When the players enter the next room, the server increases it, and
-    // the network sends it to the clients.
+    // Index of the current room.
     Property<int> indexPass;
     bool IsInLastPass() const;
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
@@ -83,8 +80,8 @@ public:
     // Returns the shared pointer that owns `user`. Returns null if `user` is neither a player of
     // this battle nor a player whose equipment a boss uses.
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
-    // Returns whether a later room has a boss of its own in `info.bosses`. Always false in runs,
-    // because their list contains a single player.
+    // Returns whether a later room has a boss of its own in `info.bosses`. Always false in runs and
+    // ranked duels, because their list has a single element.
     bool HasLaterPlayerBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join

@@ -36,9 +36,8 @@ struct BattleKind {
     Party party;
     ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
-    // Battle: the server ends the battle after BattleData::timeServerLife. Fight: a player who
-    // fights alone against bosses with other players' equipment dies when the time is up. The time
-    // starts in the first room, which has no boss; see TimedFight.
+    // Battle: the server ends the battle after BattleData::timeServerLife. Fight: the player dies
+    // when the time is up; see TimedFight.
     enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
     // Stories with numbers in this range are battles of this kind.
     std::int32_t firstStoryNumber = 0, lastStoryNumber = 0;
@@ -53,9 +52,7 @@ struct BattleKind {
     bool offersTreasures = true;
 
     // A door normally opens when all enemies in the room are dead. These lists contain the indexes
-    // of rooms that differ. There are two more exceptions: random rooms without enemies have an
-    // open door from the start, and the door of the last boss stays closed if the fight has a time
-    // limit.
+    // of rooms that differ.
     std::vector<int> roomsWithOpenDoor;   // the door is open from the start
     std::vector<int> roomsWithStoryDoor;  // the story opens the door, not the death of all enemies
 

@@ -25,8 +25,7 @@ struct MatchStruct {          // the battle to play, and how to reach its server
 struct MatchStoryStruct {
     std::int32_t storyId = 0;
     std::int32_t storyEnemyUserId = 0;  // the opponent in a ranked duel
-    // Number of the duel for which the player takes revenge: in it, the opponent has beaten the
-    // boss that copies this player. 0: the duel is no revenge.
+    // id of the lost duel for which the player takes revenge; 0: none
     std::int32_t revengeRecordId = 0;
     std::vector<std::shared_ptr<StructUser>> bosses;  // see BattleParticipants::bosses
     GuildWarInfo guildWar;

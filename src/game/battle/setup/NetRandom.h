@@ -39,7 +39,7 @@ public:
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
     // The treasures that a player can still be offered, and the state of the player's random
-    // numbers. A client that joins or rejoins a battle receives the pools of both players.
+    // numbers.
     struct Pool {
         std::vector<std::int32_t> treasures;
         std::int32_t seed = 0;  // shuffles the treasures whenever one is removed

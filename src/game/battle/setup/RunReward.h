@@ -26,7 +26,6 @@ struct CreditedRun {        // a battle whose reward the game server has added t
 // doubles the whole reward.
 RunReward GetDoubledReward(const RunReward& reward);
 RunReward GetWinReward(bool hasSeasonCard);
-// `promised` is the reward for winning. It is already doubled if the player had a season card when
-// the battle started. The game server also doubles it if they have bought one since then.
-// `isTired`: the player has reached today's limit and only gets stardust.
+// `promised`: the reward for winning, already doubled if the player has a season card. `isTired`:
+// the player has reached today's limit and only gets stardust.
 RunReward CalculateReward(RunOutcome outcome, const RunReward& promised, bool isTired);

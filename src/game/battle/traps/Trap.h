@@ -44,9 +44,8 @@ public:
     Trap(Object& object, TrapKind kind, std::int16_t index, glm::vec4 muzzle);
     void Update() override;
 
-    // Applies the trap's hit to all fighters for whom `isReached` returns true. The server does
-    // this for enemies. Each client does it for its own player and reports the hit to the server.
-    // The server checks that no report is missing if a player is hit and stays inside `area`.
+    // Applies the trap's hit to all fighters for whom `isReached` returns true. `area`: the server
+    // expects a report from the client of each hit player who stays in this area.
     void HitFighters(const PlacedHitArea& area,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;

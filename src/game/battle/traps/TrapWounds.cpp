@@ -41,7 +41,7 @@ void TrapWounds::ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& ar
                                                  [this, trapIndex] { ApplyHit(trapIndex); });
 }
 
-// Deals the damage of a trap. An enemy reacts as to any other hit.
+// Deals the damage of a trap. Enemies flinch as after other hits, but do not turn around.
 void TrapWounds::DealTrapDamage(std::int16_t trapIndex) {
     const float damageFraction = character.IsPlayer() ? playerDamageFraction : enemyDamageFraction;
     const float maxHealth = static_cast<float>(character.attribute.final.HPMax);

@@ -49,7 +49,7 @@ struct TreasureEffect {
 
     std::int32_t id;
     TreasureTrigger trigger = TreasureTrigger::TreasureGained;
-    Handler handler = nullptr;  // applies the effect; null if the treasure only gives a bonus
+    Handler handler = nullptr;  // applies the effect; null if the effect is a bonus
     OwnerFilter ownerFilter = OwnerFilter::All;
     TriggerOrder order = TriggerOrder::Default;
     Bonus bonus{};      // if the treasure's owner is a player
@@ -63,8 +63,8 @@ struct NamedSummonScript {
 };
 
 // Some treasures add attacks with an attack type of their own. This is the damage of such an
-// attack, relative to its owner's normal damage. `type` is the attack type for players. The
-// PlayerBoss has separate attack types for most of these attacks, which use the same row.
+// attack, relative to its owner's normal damage. `type` is the attack type of players; the
+// PlayerBoss's type for the same attack uses the same row.
 struct DamageMultiplier {
     AttackType type;
     float (*getDamageMultiplier)(const Treasures& treasures);

@@ -84,7 +84,6 @@ void EnemyView::OnClipEvent(const ClipEvent& event) {
             static_cast<CameraManager::ShakeType>(arguments.ReadNextNumber()));
 }
 
-// Shows or hides the health bar. An enemy that teleports hides it.
 void EnemyView::ShowHealthBar(bool willShow) {
     isHealthBarShown = willShow;
     StatusBar* bar = object.Find<HealthView>()->statusBar.Get();
@@ -174,8 +173,6 @@ static float GetEffectScale(const Effect& effect, const Hazard& hazard) {
     return isRound && size > 0 ? size / effect.zones.front().radiusOrLength : 1;
 }
 
-// Plays the sounds of a hazard. Hazards that are cast together play them only once. If the caster
-// dies, the remaining sounds are skipped.
 static void PlayHazardSounds(const Enemy& enemy, ActiveHazard& activeHazard) {
     if (!activeHazard.playsSound) return;
     for (const HazardSound& sound : activeHazard.hazard.sounds)
@@ -187,8 +184,7 @@ static void PlayHazardSounds(const Enemy& enemy, ActiveHazard& activeHazard) {
 }
 
 // Plays the effect that remains on the ground after the first hit. If the hazard can hit several
-// times, the effect stays as long as the hazard exists, and then shrinks. This can be earlier than
-// planned, because a hazard also ends when its caster dies.
+// times, the effect stays as long as the hazard exists, and then shrinks.
 static void PlayLingeringHazardEffects(ActiveHazard& activeHazard) {
     static constexpr double shrinkSeconds = 0.5;
     const Hazard& hazard = activeHazard.hazard;

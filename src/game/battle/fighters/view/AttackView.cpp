@@ -60,7 +60,6 @@ void AttackView::OnClipEvent(const ClipEvent& event) {
         app.Get<Audio>().PlayShort(event.argument, battleSounds);
 }
 
-// Shows a light at the staff before it shoots.
 void AttackView::PlayStaffCharge() {
     RunningEffect* effect = PlayEffect(object, "StaffGather", staffTipOffset);
     if (!effect) return;

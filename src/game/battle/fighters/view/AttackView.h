@@ -8,7 +8,6 @@ struct ClipEvent;
 struct LookMeta;
 
 // Shows the effects and plays the sounds of a player's attacks when the attack clips send events.
-// Effects and sounds depend on the weight of the weapon.
 class AttackView final : public Component {
 public:
     // The object must already have its Player and WeaponCharacter.

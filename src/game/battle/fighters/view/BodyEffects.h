@@ -9,8 +9,8 @@ public:
     void Update() override;
 
     void FlashBody(glm::vec3 colour);
-    // Makes the body jump to one side, to the other and back. `distance` is in units. `seconds` is
-    // how long the attacker's animation pauses; the body is back shortly before the end.
+    // Makes the body jump to one side, to the other and back. `distance` is in units. The body is
+    // back shortly before `seconds` have passed.
     void JoltBody(float distance, double seconds);
     // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
     // back.

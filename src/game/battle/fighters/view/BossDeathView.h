@@ -6,8 +6,7 @@ class Character;
 class RoomView;
 
 // Shows the death of a boss: it shines and stops for a moment, then the ground shakes and the boss
-// dissolves, until the game logic removes it. After the last boss of the battle, the lighting of
-// the room changes, too.
+// dissolves. After the last boss of the battle, the lighting of the room changes, too.
 class BossDeathView final : public Component {
 public:
     BossDeathView(Object& boss, DeathView& deathView);

@@ -4,8 +4,7 @@
 
 class Player;
 
-// The effect at a player's feet while they walk: dust, ripples on water, or a special trail: fire
-// is a prize (StructMe::honor), flowers appear after a gesture.
+// The effect at a player's feet while they walk, such as dust, or ripples on water.
 class Dust final : public Component {
 public:
     explicit Dust(Object& object);  // `object` must already have a Player

@@ -67,7 +67,6 @@ void EmoteView::OnClipEvent(const ClipEvent& event) {
     }
 }
 
-// Shows a flower in the player's hand: it grows, stays for a moment and shrinks again.
 void EmoteView::ShowFlower() {
     static constexpr double growSeconds = 0.2, staySeconds = 0.8;
     RunningEffect* flower =

@@ -11,9 +11,7 @@
 
 class Object;
 
-// Visuals that only one kind of enemy has: the giant's head turns to its target, a star hovers
-// beside the bull until it is thrown, the little dragon frowns while it spits fire, and the breath
-// of the dream eater draws in dreams when players enter its room.
+// Visuals that only one kind of enemy has. SpecialVisuals.cpp implements them.
 ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer)
 
 // The appearance of a kind of enemy or NPC. content/looks/enemies.txt explains the values.

@@ -17,7 +17,6 @@ public:
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool isSmoothed) const;
 
-    // The labels are hidden for videos and at the start of the first story.
     bool AreLabelsShown() const { return rect.object.IsSelfActive(); }
 
     Rect& rect;

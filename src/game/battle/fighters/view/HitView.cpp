@@ -54,8 +54,7 @@ void ShowLightAndBlood(Character& defender, glm::vec3 from) {
         defender.app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
 }
 
-// Pauses the visual trail of the attacker's weapon and shows the impact on the defender. The pause
-// of the attacker's animation is part of the game rules, not of this view.
+// Pauses the visual trail of the attacker's weapon and shows the impact on the defender.
 void HitView::ShowFreezeFrame(const HitInfo& hit) {
     const bool isCritical = hit.type == AttackType::CRITICAL;
     const double seconds = isCritical ? 0.3 : 0.2;

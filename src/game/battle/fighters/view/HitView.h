@@ -5,8 +5,7 @@ class Character;
 class Fighters;
 struct HitInfo;
 
-// Shows the visual effects and plays the sounds of all hits. The client that detects a hit starts
-// them at once, without waiting for the server.
+// Shows the visual effects and plays the sounds of hits.
 class HitView final : public Component {
 public:
     explicit HitView(Object& object);

@@ -26,6 +26,5 @@ struct BubbleLayout {
 // Moves two bubbles apart if they overlap. Both stay on the screen.
 void SeparateBubbles(const ScreenMeasurements& screen, BubbleLayout& left, BubbleLayout& right);
 
-// Returns the position of a label for the next frame, on its way to the target `position`. Used for
-// the player whom the camera follows.
+// Returns the position of a label for the next frame, on its way to the target `position`.
 glm::vec3 SmoothLabelPosition(glm::vec3 current, glm::vec3 position, float seconds);

@@ -33,7 +33,7 @@ void PlayerPortrait::Update() {
 
 void PlayerPortrait::PlayGesture(std::string_view gesture) {
     if (animator) animator->Set(gesture, 1);
-    // No other gesture may interrupt this one.
+    // No automatic gesture may interrupt this one.
     nextGestureAt = std::max(nextGestureAt, app.loop.clock.time + 4);
 }
 

@@ -7,12 +7,12 @@ class Animator;
 class DressedFigure;
 struct StructUser;
 
-// The figure of a player in menus, for example on the home screen.
+// The figure of a player in menus.
 class PlayerPortrait final : public Component {
 public:
     explicit PlayerPortrait(Object& object);
 
-    void Update() override;  // also makes the figure blink now and then
+    void Update() override;
 
     // Dresses the figure like the user and shows it. Later calls do not change the clothes, unless
     // `hasDressed` has been set to false before. An object named FriendPortrait stays hidden until

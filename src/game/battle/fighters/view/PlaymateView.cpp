@@ -36,7 +36,6 @@ void PlaymateView::PlayCorgi() {
     });
 }
 
-// The cat comes down, smiles while the player pats it, and returns to its place in the sky.
 void PlaymateView::PlayCatCloud() {
     static constexpr double smileDelay = 0.3, leaveDelay = 2.5, moveSeconds = 0.5;
     auto& figure = *animal.Find<ModelRenderer>();

@@ -38,8 +38,8 @@ static void PlaySound(App& app, std::string_view sound, bool playsQuietly) {
         app.Get<Audio>().PlayShortNoDelay(sound, playsQuietly, AssetGroups::UIType::BATTLE);
 }
 
-// Returns the sounds of an effect, or null if it has none. The red projectiles of a PlayerBoss,
-// which fights like a player, sound like those of players.
+// Returns the sounds of an effect, or null if it has none. Projectiles of a PlayerBoss sound like
+// those of players.
 static const ProjectileSounds* FindSounds(std::string_view effect) {
     static constexpr std::string_view bossSuffix = "PlayerBoss";
     if (effect.ends_with(bossSuffix)) effect.remove_suffix(bossSuffix.size());

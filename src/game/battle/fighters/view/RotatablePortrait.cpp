@@ -12,7 +12,7 @@ RotatablePortrait::RotatablePortrait(Object& object)
     AddDragArea(rect);
 }
 
-// Draws the figure only while it is visible, for example not after it has been scrolled away.
+// Draws the figure only while it is visible.
 void RotatablePortrait::LateUpdate() {
     const Rect& rect = GetOrAddRect(object);
     Box visibleArea = rect.GetScreenBox();

@@ -14,8 +14,8 @@ public:
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
     bool IsBossStatusBar() const { return isBossStatusBar; }
-    // Shows an icon beside the player's health bar for two seconds: a treasure that the player has
-    // just received, or the contents of a red envelope.
+    // Shows an icon beside the player's health bar for a moment: a treasure, or the contents of a
+    // red envelope.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:

@@ -14,7 +14,7 @@ enum class StyleType : std::int32_t {
 };
 
 // Shows a player in a costume instead of their own clothes, until they are dressed again. Also
-// works for dead players, and for a PlayerBoss: a boss with the equipment of a player. It always
-// keeps its weapon, and its trousers or skirt if the costume has none. `isDoctor` replaces clothes
-// by those of a doctor where such models exist. Only for clients.
+// works for dead players, and for a PlayerBoss: it always keeps its weapon, and its trousers or
+// skirt if the costume has none. `isDoctor` replaces clothes by those of a doctor where such models
+// exist. Only for clients.
 void ChangeCostume(Character& fighter, StyleType type, bool isDoctor = false);

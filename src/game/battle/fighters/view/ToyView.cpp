@@ -75,7 +75,6 @@ void ToyView::Update() {
     MoveDucks();
 }
 
-// The ducks face the player, and hop and sway when they sing.
 void ToyView::MoveDucks() {
     static constexpr float hopHeight = 0.3f, swayDegrees = 16;
     static constexpr double singSeconds = 0.28;

@@ -47,7 +47,6 @@ public:
 
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);
-    // The swings of this weapon have no trail.
     bool IsWeaponOfTreasureNothungShown() const { return isNothungShown; }
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;

@@ -6,8 +6,7 @@
 // along +y.
 
 void SetHandWeaponTransform(Transform& weapon, bool isStaff);
-// The position depends on the weapon and the clothes: some tops and helmets, such as heavy armour,
-// move the weapon away from the back.
+// The position depends on the weapon and the clothes.
 void SetBackWeaponTransform(Transform& weapon, const EquippedItems& equipped, bool isLeft);
 
 glm::quat QuaternionFromEuler(glm::vec3 degrees);  // rotates about z first, then x, then y

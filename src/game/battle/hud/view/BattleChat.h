@@ -25,8 +25,7 @@ private:
     std::vector<BattleMessage> messages;
 };
 
-// The chat panel of a battle, with the latest messages and a text field. Closes after a message has
-// been sent.
+// The chat panel of a battle, with the latest messages and a text field.
 class MessageBattle final : public Component {
 public:
     MessageBattle(Object& object, const std::vector<BattleMessage>& messages);

@@ -55,7 +55,7 @@ BattleStatus::BattleStatus(Object& object)
     PlaceSocialButtons();
 }
 
-// Adds the buttons for emojis, toys and chat. Players who are alone can use toys, too.
+// Adds the buttons for emojis, toys and chat.
 void BattleStatus::AddSocialButtons() {
     auto addButton = [this, row = 0](const char* name) mutable -> Rect& {
         return socialButtons.AddChild(name).Place(4, 4, 0, 4 * float(row++));
@@ -128,8 +128,7 @@ void BattleStatus::Update() {
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
-// Places the counters from right to left, starting beside the settings button: first coins, then
-// treasures. The tutorial hides them.
+// Places the counters from right to left, starting beside the settings button.
 void BattleStatus::UpdateNumber(const CounterValues& values) {
     if (scene.data.Kind().isTutorial) return;
     float rightEdge = ui.screenWidth - ui.Dp(4 + 5);

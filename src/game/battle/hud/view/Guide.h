@@ -9,9 +9,8 @@ bool IsInBossRoom(const BattleData& battle);
 // Returns whether a boss's name and health are shown at the top of the screen.
 bool HasBossHealthBar(const BattleScene& scene);
 
-// Returns where the player should go next. During a fight this is the nearest enemy, or null while
-// it is unknown. Otherwise it is a dead companion, then the nearest chest that is still closed
-// (only in battles with a timed fight), and then the door.
+// Returns where the player should go next, such as the nearest enemy or the door. Returns nothing
+// while the nearest enemy is unknown.
 std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 
 // An arrow at the edge of the screen that points to the place where the player should go next. It

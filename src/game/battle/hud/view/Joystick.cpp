@@ -66,7 +66,6 @@ void Joystick::Update() {
     onKey.Emit(isKeyPressed ? glm::vec3(right - left, 0, up - down) : targetPosition);
 }
 
-// A second finger is ignored while the first one holds the joystick.
 void Joystick::HandlePress(const TouchEvent& event) {
     if (activePointerId) return;
     activePointerId = event.fingerId;

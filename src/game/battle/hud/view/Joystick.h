@@ -18,7 +18,7 @@ private:
     void HandlePress(const TouchEvent& event);
     // Sets the direction in which the player walks: from the centre of the ring to the finger.
     void SetTargetPosition(glm::vec2 touchPosition);
-    void ResetPointer();             // called when the finger is lifted
+    void ResetPointer();
     void CircleScale(float radius);  // animates `touchCircle` to this radius
     void SetJoystickRadius(float radius);
     void ShowArrow();  // shows `direction` if the joystick is touched, otherwise hides it

@@ -128,7 +128,6 @@ void PianoUI::AddPianoKey(std::int32_t key) {
     };
 }
 
-// The key shrinks when it is pressed, and then returns to its size.
 Loop::TweenId PianoUI::AnimateKeyPress(Image& keyImage, bool isRootNote) {
     static constexpr double seconds = 0.2;
     static constexpr float pressedScale = 0.92f;
@@ -155,8 +154,7 @@ void PianoUI::CompareWithSecretTune(std::int32_t key) {
     player->toyNet.TurkeyServerRpc();
 }
 
-// Turns the keyboard by 90 degrees, so that both hands can play along the phone's long side, or
-// turns it back.
+// The turned keyboard lets both hands play along the phone's long side.
 void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;

@@ -9,8 +9,7 @@ std::vector<ToyType> GetOwnedToyInstruments(const App& app);
 // Opens the keyboard for one of these toys, after a selection if there are several.
 void ChooseAndPlayToyInstrument(App& app);
 
-// A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
-// as the keyboard is open.
+// A keyboard for a toy instrument. The toy stands in the room as long as the keyboard is open.
 class PianoUI final : public Component {
 public:
     PianoUI(Object& object, Player& player);  // the player's toy must already be in the room

@@ -3,8 +3,7 @@
 
 class Fighters;
 
-// The button to revive the companion. It appears above the player when they stand next to the dead
-// companion and no enemy is left.
+// The button to revive the companion.
 class ReviveButton final : public Component {
 public:
     explicit ReviveButton(Object& object);

@@ -8,8 +8,8 @@
 class BattleScene;
 class Player;
 
-// Shows the dialogues with NPCs. It starts when the player gets close to an NPC: a speech bubble
-// shows the lines and the options to choose from. It ends when the player walks away.
+// Shows the dialogues with NPCs in a speech bubble. A dialogue starts when the player gets close to
+// an NPC, and ends when the player walks away.
 class DialogueDriver final : public Component {
 public:
     explicit DialogueDriver(Object& object);
@@ -18,13 +18,11 @@ public:
     void LateUpdate() override;
 
     void Next();
-    // For a console command: switches the NPCs of the room that have several dialogues to their
-    // next one, but neither the telescope nor the merchant of the lake (map 5). Returns false if
-    // the room has no such NPC.
+    // For a console command: switches some NPCs of the room to their next dialogue. Returns false
+    // if the room has none of them.
     bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
-    // Emitted when a dialogue runs a command. The first word is "Story", "Dialogue" or the id of an
-    // NPC. The command and its arguments follow.
+    // Emitted when a dialogue runs a command, with its words; see DialogueStep::command.
     Event<const std::vector<std::string>&> dialogueCommandReceived;
 
 private:

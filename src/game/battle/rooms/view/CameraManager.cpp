@@ -15,8 +15,6 @@ void CameraManager::Start() {
     SetOffset();
 }
 
-// Sets the height from which the camera follows the player. At the default height, three cells fit
-// side by side on the screen; some rooms need another height.
 void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();

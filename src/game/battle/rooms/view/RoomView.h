@@ -4,19 +4,18 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
-// Draws a room. Its motionless models are merged into a few dozen blocks, which are skipped while
-// they are out of sight. Animated pieces and endless effects are child objects. The view also sets
-// the atmosphere of the stage.
+// Draws a room. Its motionless models are merged into blocks, which are skipped while they are out
+// of sight. Animated pieces and endless effects are child objects. The view also sets the
+// atmosphere of the stage.
 class RoomView final : public Renderable {
 public:
     RoomView(Object& object, const RoomDefinition& definition);  // throws ContentError
 
     void AddToFrame(VisibleObjects& frame) override;
 
-    // Called when the last boss of the battle dies: the room is dark for `seconds`, then the light
-    // returns with an effect at `position`.
+    // The room is dark for `seconds`, then the light returns with an effect at `position`.
     void PlayFinalBossDeath(glm::vec3 position, double seconds);
-    void DimRoom(double seconds);  // darkens the room for `seconds` while an enemy appears
+    void DimRoom(double seconds);  // darkens the room for `seconds`
 
     const RoomTheme& theme;
 

@@ -143,8 +143,7 @@ Task<> Story1::PlayCatScene() {
     warder ? DropStar(*warder) : FinishStarScene();
 }
 
-// Drops a star where the enemy that attacked the cat has died. The star flies to the player, like
-// other loot.
+// Drops a star where the enemy that attacked the cat has died.
 void Story1::DropStar(const Character& warder) {
     const glm::vec3 position = warder.transform.WorldPosition();
     Object& star = scene.fighters.level->object.AddChild("DropLootBoss");

@@ -41,7 +41,7 @@ public:
     Property<Act> storyAct;
     bool IsControlLocked() const { return isControlLocked; }  // whether the joystick is disabled
 
-    // The giant that grabs the player. The story waits for events of its animation.
+    // The giant that grabs the player.
     Object* giant = nullptr;
 
     // Continues the story after the player has closed the message about the star.

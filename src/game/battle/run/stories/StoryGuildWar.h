@@ -5,17 +5,15 @@
 
 class Character;
 
-// An attack on another guild, with a time limit of one minute. The first room has two chests, each
-// further room a recorded member of the other guild. It ends when the player or the last defender
-// dies.
+// An attack on another guild, with a time limit. The first room has chests, each further room a
+// recorded member of the other guild. It ends when the player or the last defender dies.
 class StoryGuildWar final : public Component {
 public:
     explicit StoryGuildWar(Object& scene);
 
     TimedFight& fight;
 
-    // After this event the result screen opens at once. If RunEnding::isResultDelayed is set, it
-    // opens only after the game server has responded.
+    // The result screen opens right after this event, unless RunEnding::isResultDelayed is set.
     Event<> fightEnded;
     GuildWarScore score;
     std::string remainingBuffs;                // status effects on a defender who is still alive

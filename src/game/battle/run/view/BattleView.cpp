@@ -110,7 +110,6 @@ void BattleView::Start() {
     app.loop.Run(*this, LeaveIfFriendNeverJoins());
 }
 
-// Waits until the battle can be played, and then hides the loading screen.
 Task<> BattleView::HideLoadingScreen() {
     co_await Until(app.loop, [this] {
         return battle.fighters.Me() && LoadingScreen::CanCloseLoadingScreen(app);

@@ -58,7 +58,6 @@ void FighterView::CreateFighterView() {
     if (player) ShowPlayer(*player);
 }
 
-// Adds the views of an enemy. For bosses the camera moves farther away.
 void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
     if (enemy.playerBoss)
@@ -152,8 +151,7 @@ void FighterView::LetCameraFollowPlayer(Player& player) {
 }
 
 // When the local player leaves or enters a room, the effects of leaving and arriving start for all
-// players at once, so that their sound is played only once. Players whose view does not exist yet
-// are skipped.
+// players at once, so that their sound is played only once.
 void FighterView::ListenToRoomChanges(Player& player) {
     const auto playForAllPlayers = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)
@@ -171,14 +169,12 @@ void FighterView::ListenToRoomChanges(Player& player) {
     });
 }
 
-// Shows a player's chat message in a speech bubble. A new message replaces the previous one.
 void FighterView::ShowTalkMessage(const Player& player, const std::string& content) {
     if (talkBubble) talkBubble->object.Destroy();
     talkBubble = ShowTalkBubble(player, content);
     if (!player.net.IsOwnedLocally()) AddDialogue(app, content);
 }
 
-// Shows glowing streaks around the fighter until its rage ends.
 void FighterView::ShowRage(bool isRaging) {
     if (rageEffect) rageEffect->Stop();
     rageEffect = {};

@@ -258,7 +258,7 @@ void Result::Transfer() {
     app.Get<BattleNetClient>().ForceQuit();
 }
 
-// Shows the elements one after the other. The panel appears together with the first one.
+// Shows the elements one after the other.
 void Result::ShowAll() {
     double delay = 0.3;
     holder.alpha = 0;

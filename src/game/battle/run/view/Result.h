@@ -6,8 +6,7 @@
 
 class BattleData;
 
-// The result screen of a battle: the reward and the other players. Its button returns to the home
-// screen.
+// The result screen of a battle: the reward and the other players.
 class Result final : public Component {
 public:
     Result(Object& object, const RunSummary& runSummary);

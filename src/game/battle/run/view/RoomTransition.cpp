@@ -3,8 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/3d/Stage.h"
 
-// The next room is built 0.5 seconds after the players have left the old one. The old room must be
-// hidden by then, so this must be shorter.
+// Must be shorter than `transitionSeconds` in TransferNet.cpp: when the next room is built, the old
+// one must be hidden.
 static constexpr double fadeOutSeconds = 0.45;
 static constexpr double fadeInSeconds = 0.35;
 

@@ -3,7 +3,7 @@
 #include "game/ui/view/UiKit.h"
 
 // Covers the battle with the colour of the sky while the players change rooms, so that they do not
-// see the scene jump. Counters and joystick stay visible.
+// see the scene jump.
 class RoomTransition final : public Component {
 public:
     explicit RoomTransition(Object& object);

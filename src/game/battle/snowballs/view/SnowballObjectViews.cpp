@@ -90,8 +90,8 @@ void FireworkView::Update() {
 // --- The dancing cat
 
 static constexpr double hideSeconds = 0.3;
-// seconds after the landing: the cat spins for 1.6 seconds, with a pause of 1 second before and
-// after
+// Seconds that the cat stays on the ground: it spins for 1.6 seconds, with a pause of 1 second
+// before and after.
 static constexpr double groundSeconds = 1.6 + 2;
 
 CatView::CatView(Object& object, const CatThrow& thrownCat)

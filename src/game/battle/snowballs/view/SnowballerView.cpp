@@ -59,7 +59,6 @@ void SnowballerView::OnClipEvent(const ClipEvent& event) {
                                    battleSounds);
 }
 
-// Removes the thrown object from the player's hand.
 void SnowballerView::UpdateHandAfterThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (ability != HongbaoType::RPG) return PutSnowballInHand();

@@ -11,8 +11,6 @@ static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
     });
 }
 
-// Updates the bonus that this treasure gives. For players it grows with the number of all treasures
-// that they have; for the PlayerBoss it is always the same.
 static void UpdateBonusPerTreasure(Treasures& treasures, TriggerContext&) {
     const auto treasureCount = static_cast<float>(treasures.state.treasureList.size());
     treasures.SetTreasureBonus(GoldenBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(

@@ -20,7 +20,6 @@ static void SpawnFireBreath(Treasures& treasures, TriggerContext&) {
     treasures.summons.Spawn("FireBirdBreath", treasures.fighter.GetNetworkPosition());
 }
 
-// The less health the owner has, the stronger its attacks are.
 static void UpdateLowHealthBonus(Treasures& treasures, TriggerContext&) {
     treasures.SetTreasureBonus(Stubbornness,
                                {.attack = 0.55f * (1 - GetHealthFraction(treasures.fighter))});
@@ -37,9 +36,7 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
     treasures.state.SetNumberStoredByTreasure(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
-    // The owner is healed but starts to burn. The strength of the fire is 17 % of the owner's
-    // maximum health, or 21 % if the owner is the PlayerBoss. `burnStrength` is 100 times this
-    // value; the division below rounds up.
+    // `burnStrength` is 100 times the strength of the fire; the division below rounds up.
     const std::int64_t burnStrength = std::int64_t(maxHealth) * (treasures.IsBoss() ? 21 : 17);
     fighter.Heal(maxHealth, fighter.net.Id());
     fighter.buffs.Add(BuffNameType::FIRE, static_cast<std::int32_t>((burnStrength + 99) / 100),
@@ -50,8 +47,7 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
         treasures.app.loop.clock.time + bonusSeconds);
 }
 
-// A cone of fire. It follows its owner for half a second and burns the enemies in front of it half
-// a second later. The fire is stronger if the owner has more defence.
+// A cone of fire. It is stronger if the owner has more defence.
 static Task<> RunFireBirdBreath(Summon& breath) {
     static constexpr float angle = 100;
     breath.size = breath.ChooseForPlayerOrBoss(1, 1.5f);

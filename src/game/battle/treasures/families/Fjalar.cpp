@@ -1,7 +1,7 @@
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
-// Lays an egg after a certain walking distance. It explodes a second later.
+// Lays an egg after a certain walking distance.
 static void LayExplodingEgg(Treasures& treasures, TriggerContext&) {
     const double nextEggDistance = treasures.state.GetNumberStoredByTreasure(WalkingEggs) +
                                    (treasures.OwnsTreasure(DoubleYolk) ? 7.15 : 14.3);

@@ -29,7 +29,6 @@ static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
         treasures.state.SetNumberStoredByTreasure(SuitOfMoon, now + interval);
 }
 
-// Each critical melee hit increases the attack speed, up to five times.
 static void IncreaseAttackSpeedAfterCriticalHit(Treasures& treasures, TriggerContext& hit) {
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;

@@ -37,8 +37,7 @@ static void CountAttacksSinceThunder(Treasures& treasures, TriggerContext& attac
 }
 
 // Damage makes a waiting boss start to fight, even if players cannot see it yet. The thunder at the
-// start of a room must not cause this, so damage by thunder is not counted. Later thunder needs no
-// exception: it only follows other hits, which have already made the boss fight.
+// start of a room must not cause this, so damage by thunder is not counted.
 static void KeepThunderFromWakingBoss(Treasures&, TriggerContext& hit) {
     if (hit.type == AttackType::THUNDER) hit.target->damageTakenBeforeBossFight += hit.damage;
 }

@@ -1,7 +1,6 @@
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
-// A sword falls on each fighter who takes a critical hit, and hits everyone around.
 static void DropSwordOnTarget(Treasures& treasures, TriggerContext& hit) {
     static constexpr double dropDelay = 0.3;  // seconds
     treasures.app.loop.Delay(treasures, dropDelay, [&treasures, enemy = WeakRef(*hit.target)] {
@@ -9,7 +8,6 @@ static void DropSwordOnTarget(Treasures& treasures, TriggerContext& hit) {
     });
 }
 
-// The PlayerBoss's sword falls on the player at whom the attack was not aimed, if there are two.
 static void DropBossSwordOnOtherPlayer(Treasures& treasures, TriggerContext& hit) {
     const Character* target = hit.target;
     for (const Character* foe : GetFoes(treasures.fighter))
@@ -42,7 +40,7 @@ static Task<> RunTyrfing(Summon& sword) {
     }
 }
 
-// The PlayerBoss's sword. With the treasure TripleSword it stays and hits several times.
+// The PlayerBoss's sword.
 static Task<> RunDevilSword(Summon& sword) {
     static constexpr float width = 0.3f, hitInterval = 0.6f;
     const bool hitsRepeatedly = sword.HasTreasure(TripleSword);

@@ -9,7 +9,7 @@ public:
     explicit ChestView(Object& chest);
 
     void Open();
-    void Close();  // called when the panel is closed
+    void Close();
 
     bool IsPhotoInChest() const;  // always false without a companion
     void MarkPhotoAsCollected() { hasCollectedPhoto = true; }

@@ -6,7 +6,7 @@
 
 void OpenShop(App& app);
 
-// The merchant's goods with their prices. A treasure reappears if the server refuses the purchase.
+// The merchant's goods with their prices.
 class ShopPanel final : public Component {
 public:
     explicit ShopPanel(Object& object);

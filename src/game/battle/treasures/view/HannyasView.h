@@ -5,8 +5,7 @@ class Character;
 class ModelRenderer;
 class Hannyas;
 
-// Draws the masks that circle around their owner. The masks of players are blue, those of bosses
-// red. During its cooldown, a mask is violet.
+// Draws the masks that circle around their owner.
 class HannyasView final : public Component {
 public:
     HannyasView(Object& object, Character& owner);

@@ -11,7 +11,7 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
             treasure.content};
 }
 
-// Shows a treasure on a card. Short texts are centred vertically.
+// Short texts are centred vertically.
 void ShowTreasure(Rect& card, const TreasureCardContent& cardContent) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);

@@ -1,8 +1,7 @@
 #pragma once
 #include "game/battle/treasures/view/TreasurePanel.h"
 
-// The panel with three treasures of which the player can pick one after a room is cleared. It
-// closes when the player has picked one, and opens again if the server refuses the choice.
+// The panel with three treasures of which the player can pick one after a room is cleared.
 class TreasureChoice final : public Component {
 public:
     explicit TreasureChoice(Object& object) : Component(object) {}

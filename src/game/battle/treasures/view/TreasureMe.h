@@ -15,8 +15,6 @@ private:
 
 // A dialog with a list of treasures: those that the player has found in this run, or those of one
 // family.
-//
-//     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
 class TreasureMe final : public Dialog {
 public:
     TreasureMe(Object& object, std::string dialogTitle, const std::vector<std::int32_t>& ids);

@@ -13,7 +13,6 @@ static constexpr double firstCardDelay = 0.3, nextCardDelay = 0.2, appearSeconds
                         flightSeconds = 0.5;
 static constexpr float titleHeight = 8, rowHeight = 11;
 
-// Adds a label with a dark outline, which is readable on top of the battle.
 Label& AddOutlinedLabel(Rect& rect, const std::string& text, const TextStyle& style) {
     Label& label = rect.Add<Label>(text, style);
     AddDarkOutline(label);

@@ -116,7 +116,7 @@ void TreasuresView::ApplyTreasureVisuals(const TreasureVisuals& newState) {
     treasureVisuals = newState;
 }
 
-// Places the wings on the player's back, higher on a mount. Each critical hit makes them larger.
+// Places the wings on the player's back, higher on a mount.
 void TreasuresView::UpdateWings() {
     static constexpr float approachFactor = 0.15f;  // fraction of the remaining distance per frame
     const float size = 0.6f + 0.1f * static_cast<float>(treasures.state.GetNumberStoredByTreasure(
@@ -133,7 +133,7 @@ void TreasuresView::ApplyCostume(const TreasureVisuals& newState) {
 }
 
 // Scales the pets: new ones grow, and all of them shrink and grow with their owner when it changes
-// rooms. The PlayerBoss's pets are smaller, and disappear when the PlayerBoss dies.
+// rooms.
 void TreasuresView::UpdateSizesOfPets() {
     const float baseScale = treasures.IsBoss() ? 0.8f : 1;
     const float visibleScale =

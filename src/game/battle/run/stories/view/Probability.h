@@ -2,8 +2,8 @@
 #include "engine/core/Task.h"
 #include "game/ui/view/UiKit.h"
 
-// A text of the first story, above the black StoryScreen: the probability that civilisation ends
-// falls from 92 % to 89 %. The text disappears by itself, the black screen stays.
+// A text of the first story, above the black StoryScreen: the probability that civilisation ends,
+// which falls. The text disappears by itself, the black screen stays.
 class Probability final : public Component {
 public:
     explicit Probability(Object& object);

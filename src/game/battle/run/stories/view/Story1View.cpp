@@ -164,8 +164,6 @@ void Story1View::ShowCat() {
     PlayAttackOnCat(*fighters.listEnemy[0]);
 }
 
-// Plays the attack of the enemy on the cat. The enemy only starts to fight later, when the player
-// comes close.
 void Story1View::PlayAttackOnCat(Character& warder) {
     static constexpr double seconds = 1.3;  // duration of the attack animation
     SetAnimatorParameter(&warder.object, "story", 1);
@@ -272,7 +270,6 @@ void Story1View::ReviveCat() {
     SetAnimatorParameter(cat, "story", 0);
 }
 
-// The cat jumps, runs away and disappears.
 Task<> Story1View::MoveCat() {
     dialogue.willSearchNPC = false;
     const WeakRef<Object> cat = FindCat();

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// A hint above the joystick. It does not block touches.
+// A hint above the joystick.
 class StoryText final : public Component {
 public:
     explicit StoryText(Object& object);
