@@ -21,9 +21,7 @@
 //
 // Timeout: the caller gets `RequestStatus::NoResponse`, and the client stops repeating the
 // mutation. Before it sends any other mutation, it asks the game server whether this one was
-// executed. If it was not, the game server cancels it. Otherwise, if the player has made the same
-// request again in the meantime, that request gets the response of the first one. The client then
-// reloads the account, which may already contain the change.
+// executed: see ResolveUnconfirmedMutation.
 class Account : public WeakRefTarget {
     template <class Request>
     using LateCallback = std::function<void(const typename Request::Data&)>;
@@ -38,9 +36,8 @@ public:
     // Replaces the client's copy of the account. Also creates `Data::me` if nobody was signed in.
     void SetAccount(const StructMe& me);
 
-    // Sends a mutation, and applies its change after the game server has accepted it. Callers first
-    // check the conditions that the client knows, such as the price, and show an error if the
-    // response is a failure. The mutation continues even if the screen that awaits it is closed.
+    // Sends a mutation, and applies its change after the game server has accepted it. The mutation
+    // continues even if the screen that awaits it is closed.
     //
     //     const auto drawn = co_await account.Execute<GachaMoonChestRequest>(isOneTime);
     //
@@ -67,18 +64,15 @@ public:
         return RunDetached(app.loop, *this, RunMutation(request, change, {}));
     }
     // Like Execute, but for requests that the client sends by itself, such as one for a new
-    // achievement. The difference matters if the request times out, but the game server has
-    // executed it. After Execute, the player is told so, and their later requests are discarded,
-    // because they made them in the belief that the first one had failed. Here the player does not
-    // know about the request, so neither happens.
+    // achievement. If such a request has timed out, but was executed, the player is not told, and
+    // their later requests are not discarded. See ResolveUnconfirmedMutation.
     template <class Request>
     Task<Response<typename Request::Data>> ExecuteInBackground(const Request& request) {
         return RunDetached(app.loop, *this, RunMutation(request, {}, {}, true));
     }
     // Requests data from the game server while no mutation is in flight, so that the response
     // includes all earlier changes. But if a mutation has timed out, its change and those of the
-    // mutations behind it can be missing. Times out like any other request if the game server does
-    // not respond, even if mutations are still pending.
+    // mutations behind it can be missing.
     template <class Request>
     Task<Response<typename Request::Data>> Query(Request request) {
         const double requestedAt = app.loop.clock.realTime;
@@ -96,7 +90,7 @@ public:
                pendingMutations.front().state == AccountMutation::SendState::Unconfirmed;
     }
     // Returns true if no mutation is being sent or waiting to be sent. The queue may still contain
-    // a single one that has timed out, until the client knows whether it was executed.
+    // a single one that has timed out.
     bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
     bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
     bool IsFullySynced() const;  // like IsSynced, but also checks the data added by AddDataToReload
@@ -117,25 +111,22 @@ public:
 
 private:
     using AccountChange = std::function<void(const AccountState&)>;
-    // The response to a mutation that had timed out, but was executed by the game server. The
-    // client requests this response later. `data` is a function that passes it to `onLateResponse`
-    // of Execute. Without `onLateResponse`, it tells the player that the mutation has succeeded.
+    // The response to a mutation that had timed out, but was executed by the game server. `data` is
+    // a function that passes it to `onLateResponse` of Execute. Without `onLateResponse`, it tells
+    // the player that the mutation has succeeded.
     using LateResponse = Response<std::function<void()>>;
     struct AccountMutation {
         enum class SendState {
             Waiting,  // waits until earlier mutations have ended
             Sent,
-            Unconfirmed,  // timed out; the game server may have executed it
-            // Will not be sent. An earlier mutation seemed to have failed, but was executed. The
-            // player did not know that when they requested this one, and may not want it any more.
-            DiscardedUnsent,
+            Unconfirmed,      // timed out; the game server may have executed it
+            DiscardedUnsent,  // will not be sent, see ResolveUnconfirmedMutation
         };
         SendState state = SendState::Waiting;
         std::string_view path;
         std::string form;  // the request's fields, encoded
         RequestId requestId;
-        // The player sees this change before the game server has accepted it. If the mutation times
-        // out, the change is no longer shown.
+        // The player sees this change before the game server has accepted it.
         AccountChange optimisticChange;
         std::weak_ptr<StructUser> player;
         double requestedAt;       // by Clock::realTime

@@ -13,8 +13,7 @@ class Tables;
 //     void ApplyChange(const AccountState& account, const BuyStarRequest& request,
 //                      const StructUserRaw& response);
 //
-// The game server calls it when it executes the request, and the client when it receives the
-// response. So both copies of the account stay the same.
+// The game server and the client both call it, so that their copies of the account stay the same.
 struct AccountState {
     StructMe& me;
     SeasonalRankStatus& season;

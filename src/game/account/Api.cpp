@@ -86,8 +86,6 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, RequestAuth
 // Repeats the request until the game server responds or the time limit is reached.
 //
 // - One attempt takes at most half of `timeout`. If the connection is dead, a new one may work.
-// - If the game server refuses because of too many requests, a toast asks the player to slow down,
-//   and the request is repeated.
 // - The default time limit is suspended while the player uses another app. But the request fails
 //   half an hour after the first attempt. The game server only stores its response for an hour, and
 //   would then execute a repeated request again.
@@ -164,8 +162,7 @@ void Api::Logout() {
     });
     ClearSignedInPlayerAfterFrame(app, data);
     data.isFirstLaunchMainScene = true;
-    // When the home screen opens, it shows the reward for the last battle if this flag is set. The
-    // next player who signs in must not see the reward of this one.
+    // The next player who signs in must not see the reward for this player's last battle.
     data.safeQuitFlag = false;
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();

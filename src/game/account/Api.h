@@ -63,8 +63,7 @@ enum class ItemSchemeType;
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
 // What the popup with friends shows. FriendsAndInvite: friends to invite into a team. Friends:
-// friends to chat with. Both also show how to invite new players to the game; Invite only shows
-// this.
+// friends to chat with. Invite: only how to invite new players to the game.
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
@@ -98,7 +97,7 @@ public:
     Task<Response<typename Request::Data>> CallWithId(const Request& request, RequestId requestId,
                                                       double deadline = defaultDeadline,
                                                       RequestAuth auth = RequestAuth::Player);
-    // Sends a request without retries, for callers that repeat it regularly anyway.
+    // Sends a request without retries.
     template <class Request>
     Task<Response<typename Request::Data>> PostAsync(const Request& request,
                                                      RequestAuth auth = RequestAuth::Player);

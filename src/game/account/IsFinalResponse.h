@@ -6,8 +6,7 @@ inline constexpr const char* noNetworkText = "网络连接坏了……";
 // Shown when the client learns that a request has succeeded although it had timed out.
 inline constexpr const char* lateSuccessText = "刚才断网了，不过操作已经成功啦！";
 
-// Status code if the game server does not know the player's token any more: the player has signed
-// in too often since, or the account was deleted.
+// Status code if the game server does not know the player's token any more.
 constexpr int unauthorizedCode = 401;
 
 // Returns whether a retry would be useless: the game server has executed the request or will never

@@ -3,8 +3,7 @@
 
 #include "engine/core/App.h"
 
-// Shows messages and the loading overlay to the player. Only clients have this service; servers do
-// not.
+// Shows messages and the loading overlay to the player. Only clients have this service.
 class MessageDisplay {
 public:
     virtual ~MessageDisplay() = default;

@@ -27,14 +27,13 @@ public:
     bool inReview = false;
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
     // True after the player has left a battle regularly, even before its end, until the home screen
-    // opens and shows the reward. False after a lost connection, for example.
+    // opens. False after a lost connection, for example.
     bool safeQuitFlag = false;
     bool willRewardAsUnderBattleLimit = false;  // false: further wins today only bring star dust
 
     // The signed-in player; null if nobody is signed in. Each sign-in creates a new object.
     std::shared_ptr<StructUser> me;
-    // Returns whether this player is still signed in. Code that has waited for a response checks
-    // this first, because the player may have signed out meanwhile.
+    // Returns whether this player is still signed in. Check this after waiting for a response.
     bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {
         return me && me == player.lock();
     }

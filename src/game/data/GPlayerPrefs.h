@@ -6,7 +6,7 @@ class Data;
 class Storage;
 
 // Values that this phone stores for its players. Most exist once for each player, and code accesses
-// those of the player who is signed in. Sorting, music and sounds are the same for all players.
+// those of the player who is signed in.
 class GPlayerPrefs {
 public:
     GPlayerPrefs(Storage& storage, const Data& data) : storage(storage), data(data) {}
@@ -43,8 +43,8 @@ public:
     // The player's level when they last opened the screen with rewards for levels.
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
-    // How often the player has started the tutorial battle without finishing it, for example
-    // because they closed the game. It is set to 0 when they win the battle or quit it.
+    // How often the player has started the tutorial battle and neither won nor quit it, for example
+    // because they closed the game.
     const Number firstRunStartCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
@@ -54,17 +54,15 @@ public:
     // read.
     const Number unreadGuildApplicationCount{*this, ":NewGuildApplyCountKey"};
     const Number lastReadGuildApplicationId{*this, ":LastGuildApplyReadId"};
-    // Players can only send a limited number of applications to guilds per day. These values are
-    // the time of the day's first application, as yyyy-MM-dd HH:mm:ss, and the number of
-    // applications. Those by a guild's short id are not counted.
+    // The time of the day's first application to a guild, as yyyy-MM-dd HH:mm:ss, and the number of
+    // applications on that day, which is limited. Applications by Guild::niceId are not counted.
     const Value<std::string> firstDailyGuildApplicationTime{*this, ":GuildApplyDate"};
     const Number dailyGuildApplicationCount{*this, ":GuildApplyCount"};
 
     // Result of an attack in the guild war that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedAttackReport{*this, ":GuildAttackReport"};
-    // The request to start an attack in the guild war, until the game server has responded to it:
-    // the ids of the match between the two guilds and of the request, as JSON. With them the
-    // request can be repeated.
+    // A request to start an attack in the guild war to which the game server has not responded yet:
+    // the ids of the match between the two guilds and of the request, as JSON.
     const Value<std::string> unconfirmedAttackStart{*this, ":GuildAttackStart"};
 
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id

@@ -9,8 +9,7 @@
 struct GuildApply;
 
 // Relationships between the signed-in player and other players, as far as they are known. They
-// include likes that the game server has not confirmed yet. A watched relationship reports its
-// current value first, then every change.
+// include likes that the game server has not confirmed yet.
 class Relation {
 public:
     using OptionalRelationship = std::optional<RelationshipType>;
@@ -22,8 +21,7 @@ public:
     }
     void Reset() { relationships.clear(); }
 
-    // Reports a user id and the player's new relationship with this user. Screens that list players
-    // use it to update their rows.
+    // Reports a user id and the player's new relationship with this user.
     Event<int, RelationshipType> changed;
     Event<int, bool> starChanged;     // a friend's user id, and whether the player has starred them
     std::list<int> unconfirmedLikes;  // user ids whose like or unlike the server has not confirmed
@@ -40,14 +38,13 @@ public:
     Property<float>& Get() { return coveredHeight; }
     float Value() const { return coveredHeight.Get(); }
 
-    // Sets the height of a screen's own panel, such as emojis. It stays until Set(0) is called or
-    // the phone's keyboard appears.
+    // Sets the height of a screen's own panel, such as emojis. This height stays when the phone's
+    // keyboard disappears, unless ClearManualHeight was called.
     void Set(float newHeight);
     void SetValue(float newHeight);  // sets the height, but keeps `hasManualHeight`
     void ClearManualHeight() { hasManualHeight = false; }
     void Reset() { Set(0); }
 
-    // Called when the phone's keyboard has appeared, disappeared or changed its height.
     void OnNativeKeyboardChanged(bool isShown, float pixels, float bottomInset);
 
 private:

@@ -7,7 +7,7 @@ ENUM(GuildApplyStatus, None, Pending, Approved, Rejected)
 
 struct Guild {
     std::int32_t id = 0;      // 0 or less if there is no guild
-    std::int32_t niceId = 0;  // short number by which players can find the guild
+    std::int32_t niceId = 0;  // the number that players see as the guild's id
     std::string name;
     std::int32_t user = 0;  // the leader's user id
     std::string announce;

@@ -1,6 +1,6 @@
 #pragma once
-// A guild with its members and their applications, as the game server sends it. Times are Unix
-// seconds.
+// A guild with its members, and applications to join it, as the game server sends them. Times are
+// Unix seconds.
 #include "game/data/Guild.h"
 #include "game/data/Relationship.h"
 

@@ -14,8 +14,7 @@ int GetClaimableMoonDust(const GuildStats& member);  // 0 until the reward progr
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);
 
-// A player's role in a certain guild. Players who are not members of it are either in no guild or
-// in another one.
+// A player's role in a certain guild.
 enum class GuildRole { Leader, Member, NoGuild, OtherGuild };
 GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 

@@ -43,7 +43,7 @@ struct GuildPkStatus {    // today's match between two guilds in the guild war
 struct GuildPkSeason {                // a season of the guild war, as one player sees it
     std::vector<Guild4Pk> rankInfos;  // the first guilds in the ranking group of the player's guild
     std::optional<GuildPkSeasonTime> seasonTime;
-    GuildPkStatus status;  // today
+    GuildPkStatus status;
     std::optional<Guild4Pk> myRankInfo;
     bool hasAttacked = false;  // whether the requesting player has attacked today
     RECORD(GuildPkSeason, rankInfos, seasonTime, status, myRankInfo, hasAttacked)

@@ -6,7 +6,7 @@
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
 // A feature that a player level unlocks, such as a map, a treasure or a game mode. A level that
-// unlocks nothing has a row of the type NONE. Players reach levels by collecting medals.
+// unlocks nothing has a row of the type NONE.
 struct MedalData {
     std::int32_t id = 0;
     std::int32_t level = 0;

@@ -11,7 +11,7 @@ class Tables;
 
 inline constexpr int ItemSchemeMin = 1, ItemSchemeMax = 4;
 
-int NormalizeItemScheme(int scheme);        // returns 1 for numbers that are not a loadout
+int NormalizeItemScheme(int scheme);
 const char* GetItemSchemeName(int scheme);  // "A" to "D"
 
 std::int32_t& GetPositionByScheme(StructItem& item, int scheme);

@@ -4,8 +4,7 @@
 struct GemMeta;
 class Tables;
 
-// The equipment score: one number for the strength of gems and items. Players see it, and are
-// ranked by it.
+// The equipment score: one number for the strength of gems and items.
 int GetScore(const GemMeta& gem);
 int GetScore(const Tables& tables, const LookItem& item);  // includes the item's gems
 

@@ -58,8 +58,7 @@ LookLevel CountToLevel(int count, int quality) {
     const int reachedLevelCount = CountReachedLevels(copiesForLevels, count);
     const int level = CalculateItemLevel(reachedLevelCount, quality);
     // The progress bar counts the copies that were collected since the item reached its current
-    // level. At the highest level the bar is full. An item without copies has the same empty bar as
-    // an item with one copy.
+    // level. An item without copies has the same empty bar as an item with one copy.
     const int step = std::clamp(reachedLevelCount, 1, static_cast<int>(copiesForLevels.size()) - 1);
     const int copiesInStep = copiesForLevels[step] - copiesForLevels[step - 1];
     if (level == LookMaxLevel) return {level, copiesInStep, copiesInStep};
@@ -85,8 +84,7 @@ const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item) {
     return tables.GetLookScore(item.quality, GetLookLevel(item), item.typeItem);
 }
 
-// Returns the factor for an item's attributes at a player level. Epic and legendary items only
-// reach their full strength at the highest level.
+// Returns the factor for an item's attributes at a player level.
 static float GetAttributeGrowthFactor(const Tables& tables, int quality, int playerLevel) {
     if (quality < Quality::Epic) return 1;
     const GrowthData& growth = tables.GetGrowth(playerLevel);

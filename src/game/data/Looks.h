@@ -29,7 +29,7 @@ LookLevel CountToLevel(int count, int quality);  // for this number of copies
 
 std::string GetImageUri(const LookItem& item);
 
-// Sets the item's quality from the tables. Call it for every item that the game server has sent.
+// Sets the item's quality from the tables, because the game server does not send it.
 LookItem FillInQuality(const Tables& tables, LookItem item);
 
 // Returns how much the item adds to the equipment score, without its gems. Null if the tables do

@@ -43,7 +43,7 @@ std::span<const NPCData> GetAllNPCs();
 // which are accepted, too.
 const NPCData* FindNPCData(std::int32_t id);
 
-bool IsNPCGift(std::int32_t treasure);  // whether an NPC gives this treasure away
+bool IsNPCGift(std::int32_t treasure);
 
 // Returns the index of the dialogue for this visit to an NPC, and stores that for the next visit.
 // The last dialogue is followed by `firstRepeatedDialog`, or by the first one if `isTest` is set.

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-// Formats a number with up to `maxDecimals` decimals. Zeros at the end are removed as long as more
-// than `minDecimals` are left.
+// Formats a number with up to `maxDecimals` decimals. Removes zeros at the end, but keeps at least
+// `minDecimals` decimals.
 static std::string FormatDecimals(double value, int maxDecimals, int minDecimals = 0) {
     const double unit = std::pow(10, maxDecimals);
     char digits[64];

@@ -4,7 +4,7 @@
 struct MedalData;
 class Tables;
 
-// A player's level. It is never stored, but calculated from the number of medals.
+// A player's level, which is calculated from the number of medals.
 struct PlayerLevel {
     int level = 0;   // 1 to 30
     int span = 0;    // medals required from this level to the next; 1 at the highest level

@@ -9,16 +9,14 @@ class Tables;
 
 int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody is signed in
 
-// The rest of this file calculates the three progress bars at the top of the home screen, and how a
-// battle changes them.
+// The rest of this file calculates the player's progress towards rewards.
 
 // Returns whether the player has reached a new level since they last opened the level screen, when
 // they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// Three wins can be exchanged for one chest with equipment. A won run counts as one win, or as two
-// with a season card, and brings as many points. Each point is worth one chest with gems, but
-// points are only exchanged in groups of three.
+// Three wins can be exchanged for one chest with equipment. Three points are exchanged for three
+// chests with gems.
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);

@@ -24,7 +24,7 @@ enum {
     GuildAttack = 35,
     GuildDefence,
     PlayerId,
-    Starred,  // the player is at the top of the list of friends
+    Starred,
 };
 }
 

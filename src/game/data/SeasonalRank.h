@@ -60,8 +60,7 @@ struct SeasonalRankEnemy {  // an opponent whom the player can choose for a rank
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
 };
 
-// How a ranked duel or an attack in the guild war went. The client signs this data as JSON text and
-// sends it to the game server with the fight's result.
+// How a ranked duel or an attack in the guild war went.
 struct ResultStateReq {
     // The player's attributes, such as health and attack, joined by "+". In a ranked duel, four
     // item ids come first: the clothing (top) and weapon of the player, then those of the boss.

@@ -14,8 +14,6 @@ struct ItemRaw {  // an item that the player has received
 struct StoreDex {  // items from a chest, a purchase or a gift
     std::vector<ItemRaw> item;
     std::int32_t legendCount = 0;  // moon chests since the last legendary item
-    // Moon chests since the last item of the suit that the player wishes for. After a certain
-    // number of them, the player gets such an item.
-    std::int32_t wishCount = 0;
+    std::int32_t wishCount = 0;    // see StructDream::wishCount
     RECORD(StoreDex, item, legendCount, wishCount)
 };

@@ -12,7 +12,7 @@ struct StructSevenDays {           // the seven gifts for new players, who get a
     bool ongoing = false;          // false once there are no more gifts
     std::int32_t days = 0;         // number of the current gift, from 1
     std::int32_t battleCount = 0;  // wins so far that count towards the current gift
-    bool hasReceived = false;      // whether it was claimed; the next one follows on the next day
+    bool hasReceived = false;      // whether the current gift was claimed
     RECORD(StructSevenDays, ongoing, days, battleCount, hasReceived)
     bool operator==(const StructSevenDays&) const = default;
 };
@@ -31,8 +31,8 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int64_t dream0 = 0;       // when star chest 0 was last opened
     std::int32_t legendCount = 0;  // moon chests opened since one gave a legendary item
     std::int32_t wishSuitId = 0;   // the legendary suit that the player wishes for; 0 if none
-    // Moon chests opened since one gave an item of the wished suit; without a wish, none are
-    // counted.
+    // Moon chests opened since one last gave an item of the suit that was then wished for. Without
+    // a wish, none are counted.
     std::int32_t wishCount = 0;
     std::int32_t moonChest0 = 0;  // moon chests that the player can open for free
     std::string onboarding;  // one character for each task for new players: "0" until it is done
@@ -50,7 +50,7 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int64_t card = 0;                    // time at which the season card ends
     std::int64_t giftStar = 0, giftMoon = 0;  // when the daily gifts were last claimed
     std::int32_t gemChest = 0;                // gem chests that the player can open
-    // Points from battles. As soon as there are enough, they are exchanged for gem chests.
+    // Points from battles that were not exchanged for gem chests yet.
     std::int32_t gemCount = 0;
     RECORD(StructDream, dream0, legendCount, wishSuitId, wishCount, moonChest0, onboarding,
            purchaseDoubleState, dream1, dream2, dream3, dream4, dream5, dreamMoon, dreamMoonCount,
@@ -93,7 +93,7 @@ struct StructMe {
     std::vector<GemItem> gems;
     std::string versionForce;  // versions before this one must be updated
     // Version of the mini game that is under review. The mini game is the edition that runs inside
-    // another app. That app's company reviews it.
+    // another app.
     std::string versionReviewedMini;
     std::int64_t timestamp = 0;  // start of the game day on which the game server sent the account
     StructSevenDays sevenDays;

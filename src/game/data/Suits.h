@@ -10,19 +10,17 @@
 // its items are equipped. The level of the skill is the lowest level among these items.
 struct Suit {
     const char* title;
-    // Id that the client sends when the player wishes for this suit, to get its items from chests.
-    // 0 if the suit is not legendary.
-    std::int32_t suitId;
+    std::int32_t suitId;   // see StructDream::wishSuitId; 0 if the suit is not legendary
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
     std::int32_t achievementId;                       // for owning the complete suit
     std::array<std::int32_t, itemSlotCount> itemIds;  // by item type; 0 if there is none
 
     bool Contains(const LookItem& item) const;
-    // Returns the suit's items in the order on the screen. Only their `id` and `typeItem` are set.
+    // Returns the suit's items. Only their `id` and `typeItem` are set.
     std::vector<LookItem> Items() const;
 };
 
-std::span<const Suit> LegendSuits();  // each gives a skill while all its items are equipped
+std::span<const Suit> LegendSuits();
 std::span<const Suit> NormalSuits();
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none

@@ -53,8 +53,7 @@ private:
     std::unordered_map<int, const Row*> rowsByKey;
 };
 
-// How many rows a table must have at least. With these numbers, which are in a table of their own
-// called Rows, the game detects incomplete tables.
+// A row of the table Rows: how many rows another table must have at least.
 struct TableSize {
     std::string table;
     std::int32_t rows = 0;

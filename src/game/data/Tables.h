@@ -53,7 +53,6 @@ public:
     // Returns the name and description of an attribute, an ability or the skill of a suit.
     const EquipData& GetEquip(int id) const;
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
-    // Returns how much an item adds to a player's equipment score.
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
     const GemMeta& GetGem(int id) const;
@@ -69,8 +68,8 @@ public:
     const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;  // by its family and tier
     // Number of treasure families; their tag1 goes from 1 to this number.
     int CountTreasureFamilies() const;
-    // Other players fight a boss that wears this player's equipment. Returns the treasures that can
-    // make this boss stronger: one list for each family, with the lowest tier first.
+    // Returns the treasures that a boss with a player's equipment can have: one list for each
+    // family, with the lowest tier first.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 
     const BuffData& GetBuff(int id) const;

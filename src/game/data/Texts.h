@@ -3,7 +3,7 @@
 
 class SensitiveWords;
 
-// Limits for a text that players write for others. The text fields of the client use them, too.
+// Limits for a text that players write for others.
 struct TextRule {
     std::size_t maxLength;     // characters
     std::size_t maxLines = 1;  // includes empty lines

@@ -9,7 +9,7 @@ ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEN
      WEAPONRIGHT, SURROUNDING)
 
 // When players are offered the treasures of a family: always, only in runs with a companion, or
-// never, because NPCs give them away or sell them.
+// never.
 ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
 struct TreasureMeta {  // a power that players can choose during a run

@@ -73,9 +73,9 @@ struct ImageData {
     RECORD(ImageData, imageList)
 };
 
-// Requests a signed URL for the upload of a photo to the storage, so that the client does not need
-// the keys of the storage. The response contains the path and the query of the URL, without the
-// host. The URL is valid only for this file, and expires after a few minutes.
+// Requests a signed URL for the upload of a photo to the storage. The response contains the path
+// and the query of the URL, without the host. The URL is valid only for this file, and expires
+// after a few minutes.
 struct ImageSignRequest {
     static constexpr std::string_view path = "/api/info/me/image/sign";
     using Data = BasicClass;
@@ -136,7 +136,7 @@ struct MoveClockRequest {
 };
 
 // Forbids a player to send chat messages, or allows it again. For tests: production builds do not
-// have this endpoint, and no other request does the same.
+// have this endpoint.
 struct MutePlayerRequest {
     static constexpr std::string_view path = "/test/mute";
     using Data = NoData;

@@ -35,7 +35,7 @@ struct CustomElem {           // content of an invitation to a team
 
 struct ChatMessage {
     std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
-    std::string serverMsgID;  // chosen by the game server
+    std::string serverMsgID;  // number of the chat change that added the message
     std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
     SessionType sessionType = SessionType::Single;
     std::string sendID;  // user ID
@@ -84,7 +84,7 @@ struct ChatToken {
 struct LoginChatRequest {
     static constexpr std::string_view path = "/api/im/login";
     using Data = ChatToken;
-    std::int32_t platform = 0;  // not used; always has this value
+    std::int32_t platform = 0;  // ignored by the game server
     RECORD(LoginChatRequest, platform)
 };
 
@@ -97,21 +97,21 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// All changes in the player's chats since the previous response: new messages, and the current
-// state of all conversations that have changed. The player's own messages are included, because one
-// may have arrived although its request has timed out.
+// Changes in the player's chats: new messages, and the current state of all conversations that have
+// changed. The player's own messages are included, because one may have arrived although its
+// request has timed out.
 struct ChatNews {
     // This response covers all changes up to this number, which is the next request's `since`. It
     // also grows when other players chat.
     std::int64_t last = 0;
-    bool hasMore = false;     // whether there are more changes to request
+    bool hasMore = false;     // whether there may be more changes to request
     std::int32_t unread = 0;  // in all conversations
     std::vector<Conversation> conversations;
     std::vector<ChatMessage> messages;  // oldest first
     RECORD(ChatNews, last, hasMore, unread, conversations, messages)
 };
 
-// Requests all changes in the player's chats after the number `since`. Below 0, the response
+// Requests the changes in the player's chats after the number `since`. Below 0, the response
 // contains only `last` and `unread`.
 struct ChatNewsRequest {
     static constexpr std::string_view path = "/im/news";
@@ -128,8 +128,7 @@ struct Conversations {  // one page of the list of the player's conversations
 };
 
 // Requests a page of the player's conversations, in the order of Conversations. The default values
-// of `isPinned` and `moved` request the first page. An offset would not work: if a conversation is
-// deleted in the meantime, the next page would skip one. Each page also contains the guild's
+// of `isPinned` and `moved` request the first page. Each page also contains the guild's
 // conversation, which counts towards `count`.
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";

@@ -94,7 +94,7 @@ struct GuildApplyListRequest {  // loads a page of applications to join the guil
     RECORD(GuildApplyListRequest, guildId, lastApplyId)
 };
 
-struct GuildApplyApproveRequest {  // accepts an application to join the guild
+struct GuildApplyApproveRequest {
     static constexpr std::string_view path = "/api/guild/apply/approve";
     using Data = GuildApplyResponse;
     std::int32_t applyId = 0;
@@ -145,7 +145,7 @@ struct SetGuildMuteRequest {  // turns alerts about the guild's chat off or on
     RECORD(SetGuildMuteRequest, willMute)
 };
 
-struct GuildLeaderTransferRequest {  // makes another member the leader of the guild
+struct GuildLeaderTransferRequest {
     static constexpr std::string_view path = "/api/guild/leader/transfer";
     using Data = NoData;
     std::int32_t userIdTo = 0;

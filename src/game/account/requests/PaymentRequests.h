@@ -8,8 +8,7 @@
 //    goods: moon dust (index 0 to 5), the season card or a pack.
 //
 // The client can repeat a check at any time. It gets the same response, but the goods are granted
-// only once. So the response does not show whether the client's copy of the account already
-// contains them. If the first response was lost, the client must reload the account.
+// only once. After a successful check, it must reload the account to see them.
 //
 // If a check is refused with "HasBought", the payment must be refunded: the player can no longer
 // get the product, for example because they already have it. A code of 500 or more means that the
@@ -86,7 +85,7 @@ struct PackIsNotExistedRequest {  // checks that the player can buy the pack now
     static constexpr std::string_view path = "/api/pack/existed";
     using Data = NoData;
     std::int32_t pack = 0;
-    std::optional<std::int32_t> guildId;  // only for the guild's monthly card, which is pack 13
+    std::optional<std::int32_t> guildId;  // only for the guild's monthly card
     RECORD(PackIsNotExistedRequest, pack, guildId)
 };
 
@@ -139,7 +138,7 @@ struct MiniPrePayDouyinRequest {  // opens an order if the game runs inside Douy
     RECORD(MiniPrePayDouyinRequest, outTradeNo, type, index)
 };
 
-struct CheckPaymentMiniRequest {  // checks whether an order was paid, and grants the goods
+struct CheckPaymentMiniRequest {
     static constexpr std::string_view path = "/api/pay/mini/check";
     using Data = BasicClass;
     std::string sessionKey;
@@ -148,7 +147,7 @@ struct CheckPaymentMiniRequest {  // checks whether an order was paid, and grant
     RECORD(CheckPaymentMiniRequest, sessionKey, outTradeNo, version)
 };
 
-struct CheckPaymentMiniDouyinRequest {  // checks whether an order was paid, and grants the goods
+struct CheckPaymentMiniDouyinRequest {
     static constexpr std::string_view path = "/api/pay/mini/douyin/check";
     using Data = BasicClass;
     std::string outTradeNo;

@@ -25,9 +25,7 @@ struct Guilds4PkListGetRequest {
 
 // Who defends the guild in the guild war. `selected` is set for the members who defend it today, or
 // tomorrow if it has no opponent today. `tomorrow` is only filled if the defenders can be different
-// tomorrow. There are two possible reasons: today's defenders cannot be changed any more, because
-// they were attacked or today's match has ended; or a chosen member has joined the guild today, and
-// can only defend it from tomorrow on.
+// tomorrow.
 struct GuildPkDefenceResponse {
     std::vector<GuildMember> members;    // all members, not only defenders
     std::vector<std::int32_t> tomorrow;  // user IDs
@@ -103,13 +101,11 @@ struct LoadSeasonalRanksMatchedRequest {  // requests the opponents to choose fr
     RECORD(LoadSeasonalRanksMatchedRequest, equipVersion)
 };
 
-// The response when a ranked duel starts. The player fights a boss that wears the opponent's
-// equipment.
-struct SeasonalRankBossRsp {
+struct SeasonalRankBossRsp {            // the response when a ranked duel starts
     std::string token;                  // the client sends it back with the result of the duel
     std::int32_t star = 0;              // what the player has left after paying for the duel
     std::int32_t score = 0;             // of the player, in this season
-    std::optional<StructUserRaw> boss;  // the opponent
+    std::optional<StructUserRaw> boss;  // the opponent, whose equipment the boss wears
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 

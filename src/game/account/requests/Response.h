@@ -50,8 +50,8 @@ struct RequestId {
 // response to CancelMutationRequest also has it if the other request was executed.
 inline constexpr std::int32_t alreadyDoneCode = 409;
 
-struct BasicClass {       // a response with a single value, such as a link, a number or a time
-    std::string content;  // its meaning depends on the request
+struct BasicClass {  // a response with a single value, such as a link, a number or a time
+    std::string content;
     RECORD(BasicClass, content)
 
     std::optional<std::int64_t> ToNumber() const {

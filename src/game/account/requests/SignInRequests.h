@@ -1,10 +1,9 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
 
-// Computes a proof that the player has signed in on the platform `type` as `openId`. With a few
-// other types, the same function signs orders and receipts; `openId` is then their number or text.
-// SimulatedHostApp creates such proofs in place of a real platform. The game server checks them
-// with the same `key`, the setting SignInKey.
+// Computes a simulated proof that the player has signed in on the platform `type` as `openId`. With
+// a few other types, the same function signs orders and receipts; `openId` is then their number or
+// text. `key` is the setting SignInKey.
 std::string PlatformToken(std::string_view type, std::string_view openId, std::string_view key);
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };  // platforms on which players sign in

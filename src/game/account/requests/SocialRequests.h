@@ -93,7 +93,7 @@ struct pantheonData {  // a player on a leaderboard
     std::int32_t liked = 0;   // 1 if the signed-in player likes this player
     std::string image;        // name of the player's photo
     std::int64_t card = 0;    // when the season card expires, in Unix seconds
-    std::int32_t score = 0;   // equipment score; players with the same score have the same rank
+    std::int32_t score = 0;   // equipment score
     RECORD(pantheonData, user, name, me, medal, rankId, liked, image, card, score)
 };
 

@@ -106,7 +106,7 @@ struct GetLevelMoonRewardRequest {
     RECORD(GetLevelMoonRewardRequest, level, type)
 };
 
-struct PromotionItemRewardResponse {  // what a player gets for an offer of a festival
+struct PromotionItemRewardResponse {
     PromotionItemReward promotionReward;
     RECORD(PromotionItemRewardResponse, promotionReward)
 };
