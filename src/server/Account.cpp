@@ -35,8 +35,7 @@ static Reply<StructUserRaw> GetPlayerInfo(GameServer& server, const PlayerRecord
     return user;
 }
 
-// Returns whether the player may complete this step of the sign-up now. They can repeat completed
-// steps, but cannot skip any.
+// Returns whether the player may complete this step of the sign-up now.
 static bool CanCompleteWelcomeStep(const PlayerRecord& caller, int step) {
     return caller.me.profile.welcome >= step - 1;
 }
@@ -60,7 +59,7 @@ static Reply<> UpdateProfileText(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Marks one of a new player's first tasks as done. Each task can be done only once.
+// Marks one of a new player's first tasks as done.
 static Reply<BasicClass> CompleteOnboardingTask(GameServer&, const PlayerRecord& caller,
                                                 const OnboardingUpdateRequest& request) {
     std::string tasks = caller.me.dream.onboarding;
@@ -139,8 +138,8 @@ static Reply<> CheckTextForBannedWords(GameServer& server, const PlayerRecord&,
     return Ok{};
 }
 
-// The client sends the ID under which a push service could reach the phone. The server does not
-// store it, because it sends nothing to phones on which the game is closed.
+// The server does not store this ID, because it sends no push notifications to phones on which the
+// game is closed.
 static Reply<> SetPushClientId(GameServer&, const PlayerRecord&, const SetPushClientIdRequest&) {
     return Ok{};
 }

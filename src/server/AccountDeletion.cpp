@@ -64,7 +64,7 @@ bool RestoreAccount(GameServer& server, std::int32_t player) {
     const auto restorableUntil = server.database.QueryValue<std::int64_t>(
         "SELECT until FROM leaving WHERE player = ?", player);
     if (!restorableUntil) return true;
-    // The 60 days in which the player could restore the account are over. They get a new account.
+    // The 60 days are over. Free the open ID, so that the player can get a new account with it.
     if (*restorableUntil <= server.clock.Now()) {
         server.database.Execute("UPDATE player SET openId = ? WHERE id = ?", RandomToken(), player);
         return false;

@@ -5,8 +5,7 @@ class GameServer;
 struct PlayerRecord;
 
 // Deletes an account: signs the player out on all phones, removes them from their guild and team,
-// and hides their profile from other players. The other data is kept for 60 days, in which the
-// player can restore the account by signing in.
+// and hides their profile from other players. They can restore the account for 60 days.
 void DeactivateAccount(GameServer& server, PlayerRecord& player);
 // Restores the account if it was deleted. Returns false if its 60 days are over.
 bool RestoreAccount(GameServer& server, std::int32_t player);

@@ -15,11 +15,11 @@
 #include "server/PlayerRecords.h"
 #include "server/Tokens.h"
 
-// Number of messages that each conversation keeps. Older ones are deleted.
+// Older messages of a conversation are deleted.
 static constexpr int maxMessagesPerConversation = 10'000;
 
-// Returns the number for a new change in the chat. The numbers grow, so a phone can send the last
-// number that it knows and gets exactly the changes after it.
+// Returns the number for a new change in any chat. Clients send the last number that they know, to
+// get the changes after it.
 static std::int64_t NextChangeNumber(Database& database) {
     database.Execute("INSERT OR IGNORE INTO setting VALUES ('chatChange', 0)");
     database.Execute("UPDATE setting SET value = value + 1 WHERE name = 'chatChange'");
@@ -414,9 +414,9 @@ static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRec
     return page;
 }
 
-// Each sign-in to the chat signs out the phone that was signed in before. If an old request arrives
-// again, it must not do that, but get its stored reply. Replies are only stored for requests that
-// change something. Because `caller` is not const, this request counts as a change.
+// This request must not be executed again if it arrives twice, because it signs out the player's
+// other phone. Its reply is only stored if it counts as a change. It does, because `caller` is not
+// const.
 static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
                                      const LoginChatRequest&) {
     GrantPaidOrders(server, caller);

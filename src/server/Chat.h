@@ -18,12 +18,11 @@ std::string_view FindReasonToRejectMessage(GameServer& server, const PlayerRecor
 // with this ID, does nothing.
 void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int32_t toUserId,
                        const CustomElem& invitation, const std::string& messageId);
-// Marks a team invitation as read, because the two players are a team now.
 void MarkInviteRead(GameServer& server, std::int32_t player, std::int32_t sender,
                     const std::string& inviteId);
 
-// Posts a system message about a player in their guild's chat, such as "has left". `contentType` is
-// one of the message types in ChatRequests.h, such as `memberQuit`.
+// Posts a system message about a player in their guild's chat. `contentType` is one of the message
+// types in ChatRequests.h, such as `memberQuit`.
 void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t contentType,
                             const PlayerRecord& player);
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
@@ -31,9 +30,8 @@ void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 
-// Call this after a friend of the player was starred or unstarred. Starred friends come first in
-// the player's list of conversations. This moves the conversation with the friend to the top of the
-// starred ones, or to the top of the others.
+// Moves the conversation with the friend to the top of the player's starred ones, or to the top of
+// the others. Call this after the player has starred or unstarred the friend.
 void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t friendId);
 
 // Updates the player's name and photo in the conversation lists of everyone they have chatted with.

@@ -9,8 +9,7 @@
 class GameServer;
 
 // Chooses the random items that a player gets from chests, but does not change the player's
-// account. Items are sorted by quality, so that players see the best one last. Copies of an item
-// that already has its highest level are refunded in dust.
+// account. Items are sorted by quality, so that players see the best one last.
 class ChestDraw {
 public:
     ChestDraw(GameServer& server, const PlayerRecord& player)
@@ -21,7 +20,7 @@ public:
 
     void OpenStarChest(int itemCount);
     void OpenMoonChest();
-    // adds an item to the result; FinishChestDraw calls this for items from chests
+    // adds an item that does not come from a chest
     void AddItem(const LootTable::Item& newItem);
 
     // Adds the drawn items to the result and returns it.

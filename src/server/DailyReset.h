@@ -1,8 +1,8 @@
 #pragma once
 #include "server/PlayerRecords.h"
 
-// Starts a new game day for the player if they are still in an earlier one: resets all daily
-// counters and creates new offers and gifts.
+// Starts a new game day for the player if they are still in an earlier one. Also starts a new
+// season of ranked duels, or a new festival, if there is one.
 void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
                         const PromotionActivity& festival);
 

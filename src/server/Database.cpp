@@ -150,7 +150,6 @@ static constexpr const char* migrations[] = {
     CREATE INDEX deedsByTime ON deed (time);
 )",
     "ALTER TABLE deed ADD COLUMN answer TEXT NOT NULL DEFAULT '';",
-    // Adds tables for leaderboards and prizes, and indexes for queries that search large tables.
     R"(
     DROP VIEW standing;
     CREATE TABLE standing (  -- the leaderboards until the next morning

@@ -97,8 +97,7 @@ static Reply<> RemoveGemFromItem(GameServer&, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Clients send the equipment score that they have calculated. The server ignores it and calculates
-// its own, which other players see.
+// Ignores the equipment score that the client has sent.
 static void ApplyChange(const AccountState& account, const UpdateBattleScoreRequest&, NoData) {
     account.me.profile.score = GetEquipScore(account.tables, account.me);
 }

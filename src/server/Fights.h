@@ -7,8 +7,8 @@
 class GameServer;
 struct PlayerRecord;
 
-// A fight against a boss that has the equipment of a player, the boss's owner. The opponents are
-// one player who challenged this boss, or two players who met it at the end of a run.
+// A fight against a boss that has the equipment of a player, the boss's owner. It is either a
+// ranked duel or the end of a run.
 struct Fight {
     std::int32_t challenger = 0;
     std::int32_t partner = 0;  // ID of the second player who fought the boss, or 0
@@ -20,17 +20,14 @@ struct Fight {
 };
 
 // Fights of a single player, whose results the client reports. If the report is missing, a fight
-// counts as lost after a timeout. A duel also does as soon as the player starts the next one, and a
-// guild attack when the player leaves the guild. For an attack in the guild war, a late report is
-// still accepted until the end of the day after the attack.
+// counts as lost after a timeout.
 enum class SoloFight { GuildAttack, RankedDuel };
 void BeginSoloFight(GameServer& server, std::int32_t player, SoloFight kind);
 void EndSoloFight(GameServer& server, std::int32_t player, SoloFight kind);
 bool IsFighting(GameServer& server, std::int32_t player, SoloFight kind);
 void ForfeitTimedOutFights(GameServer& server);
 
-// Returns the shortest time, in seconds, in which the challenger could beat this boss. Faster wins
-// are rejected.
+// Returns the shortest time, in seconds, in which the challenger could beat this boss.
 double GetMinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
                            const PlayerRecord& challenger);
 

@@ -39,8 +39,8 @@ bool IsStarredFriend(Database& database, std::int32_t viewer, std::int32_t other
         .has_value();
 }
 
-// Returns whether this is the player's first like for the other one today. Only the first one is
-// announced, even if the player removes the like and likes again.
+// Returns whether this is the player's first like for the other one today. Stores the like, so a
+// second call returns false.
 static bool IsFirstLikeToday(GameServer& server, std::int32_t fromPlayer, std::int32_t toPlayer) {
     const std::int64_t today = TimeStampToStartOfDay(server.clock.Now());
     server.database.Execute("DELETE FROM toldLike WHERE day < ?", today);
@@ -76,9 +76,8 @@ static Reply<> LikePlayer(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Likes the player who has sent the caller a link. The link contains a code for that player's ID,
-// but anyone can calculate it. So it does not prove that the other player agrees, and the two only
-// become friends when both have liked each other.
+// Likes the player who has sent the caller a link. Anyone can calculate the code in the link, so it
+// does not prove that this player likes the caller, too.
 static Reply<> LikePlayerBySharedLink(GameServer& server, const PlayerRecord& caller,
                                       const BeFriendRequest& request) {
     if (!CanLike(server, caller, request.toUserId) ||

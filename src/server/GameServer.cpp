@@ -199,8 +199,7 @@ void GameServer::Rollback() {
 
 SerializedReply GameServer::RunInTransaction(const HttpRequest& request) {
     SerializedReply refusal = Refusal{"ServerFault", 500};
-    // Returns the start of a log line: the request, the player and the battle. An operator can
-    // search the log for them.
+    // Returns the start of a log line: the request, the player and the battle.
     const auto context = [&] {
         std::string text(request.path);
         const std::int32_t caller = currentRequest.caller;

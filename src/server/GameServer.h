@@ -33,7 +33,7 @@ struct CurrentRequest {
 };
 
 // The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles all
-// requests in the thread that calls Poll or Run, so that a test can run a server in its own loop.
+// requests in the thread that calls Poll or Run.
 class GameServer {
 public:
     struct Options {
@@ -45,7 +45,7 @@ public:
     };
     GameServer(const Options& options, const Tables& tables, const Settings& settings);
 
-    // The IP address on which the server listens. Battles that this process hosts use it, too.
+    // The IP address on which the server listens.
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
     bool IsEncrypted() const { return tls != nullptr; }  // whether the server uses HTTPS
@@ -58,8 +58,7 @@ public:
     void Run() { httpServer.Run(); }  // returns after SIGTERM or SIGINT, see StopOnSignal
 
     // Commit saves all changes since the last Commit or Rollback, and throws on failure. Rollback
-    // discards these changes. Both also clear `log.context`, which contains the description of a
-    // battle while the server handles that battle.
+    // discards these changes. Both also clear `log.context`.
     void Commit();
     void Rollback();
     // Logs a database error. Further errors are not logged until changes have been saved again:
@@ -71,8 +70,7 @@ public:
     // written, tries again later.
     void Defer(std::function<void()> work) { deferredWork.push_back(std::move(work)); }
 
-    // Makes Update run again in 10 ms instead of a second. Long work uses this to run in small
-    // parts, so that requests are handled in between.
+    // Makes Update run again in 10 ms instead of a second. Use this to do long work in small parts.
     void ScheduleEarlyUpdate() {
         updatedAt = 0;
         httpServer.ScheduleExtraTick();
@@ -105,7 +103,7 @@ public:
     // The same for requests that clients send without an action of the player. There is one limiter
     // for each request path, and one for the notice `inviteBusy`.
     std::map<std::string_view, RateLimiter> backgroundLimiters;
-    // Players whose new photo is being processed. Until that has ended, they cannot upload another.
+    // Players whose new photo is being processed.
     std::set<std::int32_t> uploadingPlayers;
     Battles battles{*this};
     Matchmaker matchmaker{*this};
@@ -114,7 +112,7 @@ public:
 private:
     SerializedReply RunInTransaction(const HttpRequest& request);
     SerializedReply DispatchRequest(const HttpRequest& request);
-    void Update();  // runs the regular tasks; called every second, and by HandleRequest
+    void Update();  // runs the regular tasks
     void RunDeferredWork();
 
     std::vector<std::function<void()>> deferredWork;

@@ -82,8 +82,6 @@ static Reply<StoreDex> ClaimPaidGuildGift(GameServer& server, const PlayerRecord
     return OpenMoonChest(server, caller);
 }
 
-// All guild members together make progress towards this reward, but each member claims it for
-// themselves.
 static Reply<BasicClass> ClaimGuildReward(GameServer&, const PlayerRecord& caller,
                                           const GuildRewardProgressClaimRequest& request) {
     if (request.guildId < 1 || caller.guild.guildId != request.guildId)

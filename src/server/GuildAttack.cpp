@@ -19,8 +19,7 @@
 #include "server/Tokens.h"
 #include "server/Users.h"
 
-// Endpoints for attacks in the guild war. Members of a guild attack the other guild's defenders,
-// who fight one after another. Each attack continues where the previous one has stopped.
+// Endpoints for attacks in the guild war, which GuildMatchups.h explains.
 
 static std::string_view WhyCannotAttack(GameServer& server, const PlayerRecord& caller,
                                         std::optional<GuildMatchup>& matchup) {
@@ -42,8 +41,8 @@ static std::string_view WhyCannotAttack(GameServer& server, const PlayerRecord& 
     return "";
 }
 
-// Describes a defender with only the equipment that they wear. With all items that they own, the
-// stored reply would take 300 KB.
+// Describes a defender with only the equipment that they wear, because the reply is stored: with
+// all items that they own, it would be very long.
 static GuildPkBoss DescribeDefender(GameServer& server, std::int32_t id) {
     const PlayerRecord* player = FindDefender(server, id);
     if (!player) return {};
@@ -210,7 +209,7 @@ static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMat
 
 // Returns whether it is too late to report the result of the caller's attack, because the matchup
 // of the two guilds has ended. If the attack only counts as lost because its report was missing,
-// the report is accepted until the end of the next day, and the result of the matchup is updated.
+// the report is accepted until the end of the next day.
 static bool IsMatchupResultFinal(GameServer& server, const PlayerRecord& caller,
                                  const GuildMatchup& matchup) {
     const std::int64_t deadline = TimeStampToEndOfDay(TimeStampToEndOfDay(matchup.day));
@@ -247,8 +246,7 @@ static bool IsAttackTooFast(GameServer& server, const PlayerRecord& caller,
 }
 
 // Limits the debuffs that a defender keeps for the next attack, as the client could report any
-// number of them. Only fire and poison can be active several times at once: at most 25 times for
-// each second that the attack has lasted, and never more than 99 times.
+// number of them. Only some debuffs can be active several times at once.
 static std::string LimitDebuffs(const Tables& tables, std::string_view text,
                                 std::int64_t attackSeconds) {
     constexpr std::int64_t maxStacks = 99, stacksPerSecond = 25;

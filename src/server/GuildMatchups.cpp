@@ -180,8 +180,8 @@ static std::int64_t LastMatchupDay(GameServer& server) {
         .value_or(0);
 }
 
-// With an odd number of guilds, removes the one that gets no opponent today: the lowest in the
-// ranking that was paired the last time, or that lost without a fight then.
+// Removes the guild that gets no opponent today: the lowest in the ranking that was paired the last
+// time, or that lost without a fight then.
 static void RemoveGuildWithoutOpponent(GameServer& server, std::vector<MatchupSide>& sides) {
     const std::int64_t lastDay = LastMatchupDay(server);
     const auto hadOpponent = [&](const MatchupSide& side) {

@@ -9,8 +9,8 @@
 class GameServer;
 struct PlayerRecord;
 
-// The guild war. Each day guilds are matched in pairs, and up to five members of each guild attack
-// the five defenders of the other. Each attack continues where the previous one has stopped.
+// The guild war. Each day guilds are matched in pairs, and members of each guild attack the
+// defenders of the other. Each attack continues where the previous one has stopped.
 
 constexpr int defendersPerGuild = 5, attacksPerGuild = 5;
 constexpr int pointsPerDefender = GuildWarInfo::scorePerDefender;
@@ -45,12 +45,11 @@ struct GuildMatchup {
     MatchupSide& GetOpponentOf(std::int32_t guild) { return a.guild == guild ? b : a; }
 };
 
-// Ends a few of the matchups that are over: at midnight, or when the last attack that was started
-// before midnight has ended. Call this between requests.
+// Ends a few of the matchups whose day is over and in which no attack is open. Call this between
+// requests.
 void EndFinishedMatchups(GameServer& server);
 
-// Creates today's matchups, unless they exist, and ends older ones. Most requests about the guild
-// war call this first.
+// Creates today's matchups, unless they exist, and ends older ones.
 void PairGuildsForToday(GameServer& server);
 
 // Returns the defenders that the guild's leader has chosen. Some of them may have left the guild

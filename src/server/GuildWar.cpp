@@ -192,8 +192,7 @@ static Reply<GuildPkReport> GetGuildWarReport(GameServer& server, const PlayerRe
 }
 
 // Counts the fights against defenders of the player's guild since the player last opened the guild
-// war, or joined the guild. Returns 0 for guilds that are too small for the war, as their members
-// cannot open it to read the reports.
+// war, or joined the guild. Returns 0 for guilds that are too small for the war.
 static Reply<GuildPkUnreadResponse> CountUnreadAttacks(GameServer& server,
                                                        const PlayerRecord& caller,
                                                        const GuildPkUnreadRequest&) {

@@ -100,8 +100,7 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
                             guild);
 }
 
-// Removes a player from their guild, and gives them the reward that they could have claimed. Called
-// when the player leaves, when the leader removes them, and when the guild is deleted.
+// Removes a player from their guild, and gives them the reward that they could have claimed.
 static void RemoveFromGuild(GameServer& server, PlayerRecord& player) {
     if (const int moon = GetClaimableMoonDust(player.guild)) {
         AddClamped(player.me.profile.moon, moon);
@@ -148,8 +147,8 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     PostGuildSystemMessage(server, guild->id, ContentType::ownerTransferred, *newLeader);
 }
 
-// Removes emoji from a guild's name, as clients do before they send it. Also removes some invisible
-// characters, so that names that differ also look different.
+// Removes emoji from a guild's name, and some invisible characters, so that names that differ also
+// look different.
 static std::string CleanGuildName(const std::string& requestedName) {
     return NormalizeName(RemoveEmojis(requestedName));
 }

@@ -17,8 +17,8 @@ GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::
 
 constexpr Refusal notInGuild{"HasNotJoinedGuild"};
 
-// Counts a won run or a ranked duel for the player's guild, which brings all members closer to
-// their next reward. Only the first ten a day count for each player.
+// Gives the player a contribution point, and all members of their guild progress towards the next
+// reward. Has no effect once the player has reached the daily limit.
 void AddGuildContribution(GameServer& server, PlayerRecord& player);
 // Adds this progress towards the guild's reward to each of its members.
 void AddGuildRewardProgress(GameServer& server, std::int32_t guild, int progress);

@@ -20,7 +20,7 @@ static constexpr std::size_t maxLargeBytes = 5 << 20;
 // Bytes that all ordinary requests may take up together.
 static constexpr std::size_t maxSmallTotal = 48 << 20;
 static constexpr std::size_t maxLargeTotal = 48 << 20;
-// Seconds for a whole request; clients cancel photo uploads after the same time.
+// Seconds until a whole request must have arrived.
 static constexpr int receiveTimeout = 60;
 static constexpr std::ptrdiff_t minBytesPerSecond = 20'000;
 // Allows an upload to stall for up to five seconds.

@@ -26,8 +26,7 @@ public:
     void AttachToServer(evhttp* http, TlsConnections* tls);
 
     // Returns the ID of the player whose photo upload starts with this request line, or 0 for all
-    // other requests, which must be small. A new upload ends the player's previous one, whose
-    // connection may have been lost.
+    // other requests, which must be small. A new upload ends the player's previous one.
     std::function<std::int32_t(std::string_view method, std::string_view address)>
         findPhotoUploader;
 
@@ -45,17 +44,16 @@ private:
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
         MemoryReservation reservation;
-        // By how many bytes the upload is ahead of the minimum speed. Starts with a credit for five
-        // seconds. Below 0, the upload is too slow.
+        // By how many bytes the upload is ahead of the minimum speed. Starts with a credit. Below
+        // 0, the upload is too slow.
         std::ptrdiff_t uploadedBytesAboveMinSpeed = 0;
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);
     bool EnsureMemoryAvailable(std::size_t bytes);
     static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
-    // Counts the received bytes of requests that began at most `maxSeconds` ago. If they take up
-    // too much memory, requests time out earlier. Leaves out large requests, which have reserved
-    // their memory.
+    // Counts the received bytes of requests that began at most `maxSeconds` ago. Leaves out large
+    // requests, which have reserved their memory.
     std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
 
     TlsConnections* tls = nullptr;

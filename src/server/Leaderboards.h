@@ -5,7 +5,7 @@
 class GameServer;
 
 // The leaderboards for level and equipment, which are updated every morning. They are stored in the
-// database and cached here, so that a page loads fast even with 50,000 players.
+// database and cached here.
 class Leaderboards {
 public:
     struct LeaderboardEntry {

@@ -32,7 +32,6 @@ static std::optional<Refusal> WhyCannotStart(GameServer& server, std::int32_t co
     return {};
 }
 
-// Clients can ask this before and after they create the search with the friend.
 template <class Request>
 static Reply<JoinData> CheckTeamStart(GameServer& server, const PlayerRecord& me, const Request&) {
     if (const auto refusal = WhyCannotStart(server, TeamCompanionOf(server, me.Id())))
@@ -150,7 +149,7 @@ static Reply<StructInfos> GetRoom(GameServer& server, PlayerRecord& me,
     return infos;
 }
 
-// Without a key in the settings, battle servers on other machines are refused.
+// Without a key in the settings, all battle servers are refused.
 static bool IsBattleServer(const GameServer& server, const std::string& key) {
     const Settings& settings = server.settings;
     return settings.Has("BattleHostKey") && key == settings.GetText("BattleHostKey");

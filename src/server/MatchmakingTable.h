@@ -21,30 +21,13 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 //
 // A search ends when its player becomes Idle. If a companion was already found, the companion's
 // match ends, too: a friend becomes Idle (friendLeft), and a stranger searches on (strangerLeft).
-// But once both phones know the battle, the match is final. From then on, neither player can cancel
-// it, and both can enter the battle. If one of them does not come, the other plays without them.
-// The table does not show this: before a request is applied to it, the server checks whether the
-// match is final (Matchmaker::IsMatchFinal).
+// But once both phones know the battle, the match is final. If one player leaves it then, the other
+// one can still enter the battle. The table does not show this, see Matchmaker::IsMatchFinal.
 //
-// The phone of every player who searches, or has found a battle, asks for the state of the search
-// once a second, until the player enters the battle or the search ends. If a phone stops, for
-// example because the app was closed, its player is treated as if they had cancelled: see
-// silenceTimeout. If the player opens the app again sooner, the app leaves the team, which ends a
-// search with a friend (friendLeft). A search for a stranger continues until it times out or the
-// player starts a new one.
-//
-// If the player signs in on another phone, the game server refuses all further requests of the old
-// phone to search or to ask for the state of the search. So it is as if the old phone had stopped:
-// it cannot find a battle to which the player would not come.
-//
-// Example: a battle was found for the friends Ann and Bob. Bob's phone knows it and asks whether he
-// can enter. At this moment, Ann closes the app.
-// - If her phone knew the battle, too, the match is final. Bob enters the battle, waits there for
-//   Ann, and then plays without her. If she opens the app again while he waits, he returns home,
-//   because she has left the team.
-// - Otherwise he cannot enter. After 8 seconds, stopSearch happens to Ann, and friendLeft to Bob.
-//   Both are Idle. Bob's phone tells him that the match has failed, unless Ann had started the
-//   search.
+// The phone of a player who searches, or has found a battle, regularly asks for the state of the
+// search. If it stops, for example because the app was closed, the player is treated as if they had
+// cancelled: see silenceTimeout. The same happens if the player signs in on another phone, because
+// the requests of the old phone are then refused.
 namespace matchmaking {
 using Event = MatchmakingEvent;
 using enum MatchmakingState;

@@ -125,8 +125,8 @@ bool NoticeQueue::EnsureQueue(std::int32_t player) {
 }
 
 // Responds to requests that have been open for long, and removes players who are offline. Handles a
-// limited number of players in each call, and the rest 10 ms later: after thousands of responses at
-// once, the clients would also send their next requests all at once.
+// limited number of players in each call: after thousands of responses at once, the clients would
+// also send their next requests all at once.
 void NoticeQueue::Update() {
     constexpr int maxPerCall = 1'000;
     const std::int64_t now = server.clock.MonotonicSeconds();

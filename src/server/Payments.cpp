@@ -1,5 +1,5 @@
-// Endpoints for purchases with real money. Only a simulated payment app reports that orders were
-// paid. Production servers get no such reports, so they grant no orders.
+// Endpoints for purchases with real money. Payments are only simulated, so production servers grant
+// no orders.
 #include "server/Payments.h"
 
 #include "engine/core/Settings.h"
@@ -32,8 +32,8 @@ static std::int64_t StartOfToday(const GameServer& server) {
     return TimeStampToStartOfDay(server.clock.Now());
 }
 
-// Returns whether the player has bought the daily pack on that game day. Players can buy one pack a
-// day. The day on which the pack was ordered counts, even if the payment is confirmed later.
+// Returns whether the player has bought the daily pack on that game day. The day on which the pack
+// was ordered counts, even if the payment is confirmed later.
 static bool HasBoughtDailyPack(GameServer& server, const PlayerRecord& caller, std::int64_t day) {
     return server.database
         .QueryValue<int>(

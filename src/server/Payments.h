@@ -2,6 +2,5 @@
 class GameServer;
 struct PlayerRecord;
 
-// Gives the player everything that they have paid for and not received yet. This also works if they
-// have lost the phone that placed the order.
+// Gives the player everything that they have paid for and not received yet.
 void GrantPaidOrders(GameServer& server, PlayerRecord& caller);

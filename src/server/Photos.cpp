@@ -16,8 +16,7 @@
 #include "server/SeedPictures.h"
 
 static constexpr int largePhotoSize = 1024, smallPhotoSize = 256;
-// Larger photos are rejected. The client's screen `Crop` reduces photos to at most 1024 * 1024
-// pixels.
+// Larger photos are rejected. Clients shrink photos before they send them.
 static constexpr std::size_t maxPixels = 2048 * 2048;
 static constexpr int uploadTimeout = 600;
 static constexpr std::string_view urlFolder = "/profile/", fileExtension = ".JPG";
@@ -202,8 +201,8 @@ void ServePhoto(GameServer& server, const HttpRequest& request,
     respond(200, "image/jpeg", *photo);
 }
 
-// Returns whether the profile already contains the same picture under another name. Clients upload
-// a picture again, with a new name, if they have not received the response.
+// Returns whether the profile already contains the same picture under another name: it gets a new
+// name each time the player uploads it.
 static bool IsPhotoInProfile(GameServer& server, const std::vector<std::string>& names,
                              const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& profilePhoto) {

@@ -8,8 +8,8 @@ class GameServer;
 // /profile/<name>.JPG/ls returns it with at most 1024 * 1024 pixels, GET /profile/<name>.JPG/ss
 // with at most 256 * 256.
 
-// Returns the ID of the player who uploads a photo with this request, or 0 for all other requests.
-// Only signed-in players get a signed URL, and only uploads to such a URL may be large.
+// Returns the ID of the player who uploads a photo with this request, or 0 if it is not an upload
+// to a URL with a valid signature.
 std::int32_t FindPhotoUploaderId(GameServer& server, std::string_view method, std::string_view url);
 void ServePhoto(GameServer& server, const HttpRequest& request, const HttpServer::Respond& respond);
 

@@ -16,12 +16,11 @@ class LootTable;
 struct PlayerDay {              // what a player has done since the start of the game day
     std::int64_t end = 0;       // when the game day ends, in Unix time
     std::int32_t gemCases = 0;  // how often the player has bought gems
-    // Wins in snowball fights for which the player has claimed the reward. Only the first ones
-    // bring moon dust.
+    // Wins in snowball fights for which the player has claimed the reward.
     std::int32_t snowballWins = 0;
     std::vector<std::int32_t> enemies;  // players whom this one can challenge to a ranked duel
     std::int32_t enemiesFor = 0;        // the player's equipment score when `enemies` were chosen
-    bool hasDuelReward = false;  // whether the player has claimed the reward for three won duels
+    bool hasDuelReward = false;  // whether the player has claimed the daily reward for won duels
     std::int32_t contributions = 0;  // how often the player has contributed to the guild's reward
     bool hasAttackedGuild = false;
     std::int32_t reports = 0;   // number of complaints that the player has made about others

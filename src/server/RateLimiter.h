@@ -3,8 +3,7 @@
 #include <unordered_map>
 
 // Limits how many changes each player can make, so that nobody can flood a chat, a list or the
-// disk. It allows 240 changes at once, and one more for each second that passes. Normal play never
-// reaches this limit.
+// disk. It allows 240 changes at once, and one more for each second that passes.
 class RateLimiter {
 public:
     // Returns whether the player may make this many changes now. `now` is in seconds.

@@ -35,7 +35,6 @@ static void CountRunWin(PlayerRecord& player, std::int64_t now) {
     CountBattleForGift(player.me.sevenDays);
 }
 
-// Notifies the client of the reward, so that it can show it as soon as it has reloaded the account.
 static void SendRewardNotice(GameServer& server, const PlayerRecord& player,
                              const CreditedRun& run) {
     server.notices.QueueNotice(player.Id(),
@@ -59,7 +58,7 @@ static void RewardRunPlayer(GameServer& server, std::int32_t room, const PlayedR
 }
 
 // Adds the fight at the end of a run to the history of the player whose equipment the boss had. If
-// the boss has won, this player also gets a reward, even while offline.
+// the boss has won, this player also gets a reward.
 static void RewardPlayerCopiedAsBoss(GameServer& server, const StructInfos& room,
                                      bool bossHasLost) {
     PlayerRecord* owner = server.players.FindForUpdate(room.pvpBoss->profile.user);

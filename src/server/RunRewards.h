@@ -26,9 +26,9 @@ struct PlayedRun {  // how a run has ended for one of its players
     bool isAlreadyRewarded = false;  // whether the player got the reward when they left the run
 };
 
-// Rewards the players of a run. Call this when the first player has left, as they expect their
-// reward as soon as they are back home, and again when the run has ended for all players. The last
-// call also rewards the player whose equipment the boss had, if the boss has won.
+// Rewards the players of a run. Call this when the first player has left, and again when the run
+// has ended for all players. The last call also rewards the player whose equipment the boss had, if
+// the boss has won.
 void RewardRunPlayers(GameServer& server, const StructInfos& room,
                       const std::vector<PlayedRun>& players);
 

@@ -94,7 +94,7 @@ static int GetPlayerStrength(const Tables& tables, const StructMe& player, ItemS
            pointsPerLevel * GetLevel(tables, player.profile.medal).level;
 }
 
-// Chooses which players this one can challenge: of 30 random players, those with the most similar
+// Chooses which players this one can challenge: of some random players, those with the most similar
 // strength. Prefers players whose level is high enough that a boss can copy them.
 static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
@@ -121,8 +121,6 @@ static bool HasImprovedEquipment(const GameServer& server, const PlayerRecord& c
     return GetEquipScore(server.tables, caller.me) > caller.day.enemiesFor;
 }
 
-// Returns the players whom the caller can challenge. They stay the same until the caller starts a
-// duel or gets better equipment, or until the next day.
 static Reply<SeasonalRankEnemyRsp> LoadDuelEnemies(GameServer& server, PlayerRecord& caller,
                                                    const LoadSeasonalRanksMatchedRequest&) {
     std::erase_if(caller.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });

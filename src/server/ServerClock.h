@@ -19,7 +19,7 @@ struct ServerClock {
     }
 
     // Stops the clock while a request is handled, so that everything in the request happens in the
-    // same second, which the response contains.
+    // same second.
     struct FreezeTime {
         explicit FreezeTime(ServerClock& clock) : clock(clock) {
             clock.frozenTime = std::time(nullptr);

@@ -81,8 +81,8 @@ static Reply<> CheckChatMessage(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Called when a player enters the invite code of the player who has invited them to the game. Both
-// get moon dust.
+// Gives moon dust to the player who has invited the caller to the game. ApplyChange gives it to the
+// caller, too.
 static Reply<> SubmitInviteCode(GameServer& server, PlayerRecord& caller,
                                 const DiffuseInputRequest& request) {
     constexpr int maxInvitedPlayers = 50;
@@ -107,7 +107,7 @@ static Reply<> CheckInviteCodeUnused(GameServer&, const PlayerRecord& caller,
 }
 
 // Gives the player moon dust for the snowball fights that they have won since the last claim, even
-// on earlier days. Only the first five that are claimed on a day are rewarded.
+// on earlier days.
 static Reply<BasicClass> ClaimSnowballRewards(GameServer&, PlayerRecord& caller,
                                               const ClaimSnowballRewardsRequest&) {
     constexpr int reward = 2, maxRewardsPerDay = 5;

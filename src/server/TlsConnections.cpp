@@ -16,11 +16,11 @@
 
 #include "engine/core/Files.h"
 
-// Time for a handshake, and for each encrypted record. Requests have the same time.
+// Time for a handshake, and for each encrypted record.
 static constexpr std::chrono::seconds receiveTimeout{60};
 // Maximum number of open handshakes. Each takes up to 65 KB of memory.
 static constexpr std::size_t maxHandshakes = 2'000;
-// Seconds for which a client can resume its session, after a restart of the server, for example.
+// Seconds for which a client can resume its session.
 static constexpr long sessionLifetime = 24 * 3600;
 
 // Returns the index under which an SSL object stores its TlsConnections object. OpenSSL calls the
@@ -64,10 +64,10 @@ std::string TlsConnections::ReloadChangedFiles() {
     }
 }
 
-// Sets the key that encrypts session tickets. With its ticket, a client that connects again can
-// resume its session, which takes less time. The key is derived from the certificate's private key,
-// so tickets are still valid after a restart. It does not help to decrypt recorded connections:
-// TLS 1.3 exchanges new keys for each connection, also for resumed sessions.
+// Sets the key that encrypts session tickets, with which clients can resume their sessions. The key
+// is derived from the certificate's private key, so tickets are still valid after a restart. It
+// does not help to decrypt recorded connections: TLS 1.3 exchanges new keys for each connection,
+// also for resumed sessions.
 static void SetTicketKey(SSL_CTX* context) {
     unsigned char* privateKey = nullptr;
     const int size = i2d_PrivateKey(SSL_CTX_get0_privatekey(context), &privateKey);

@@ -18,8 +18,7 @@ struct TreasureItem;
 StructProfile GetPublicProfileOf(const PlayerRecord& player);
 
 // Returns the player's equipment items, except for those that no longer exist in the game's tables.
-// Clients would think that such an item belongs to a newer version of the game, and would not let a
-// player fight who wears it.
+// Clients would take them for items of a newer version of the game.
 std::vector<StructItem> GetItemsKnownToClients(const Tables& tables, const StructMe& me);
 
 // Describes a player as others see them, with the equipment that they have selected for this
