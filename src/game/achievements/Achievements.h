@@ -30,8 +30,7 @@ private:
     const Data& data;
 };
 
-// Detects new achievements of the signed-in player, and emits each of them once. It exists as long
-// as the main scene.
+// Detects new achievements of the signed-in player, and emits each of them once.
 class NewAchievementDetector : public Component {
 public:
     explicit NewAchievementDetector(Object& object);

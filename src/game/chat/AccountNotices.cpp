@@ -10,8 +10,7 @@
 #include "game/guild/GuildService.h"
 #include "game/profile/ProfileChanges.h"
 
-// Returns whether a message is about the guild itself, such as a new member or a new name. All
-// members see these messages in the guild's chat.
+// Returns whether a message is about the guild itself, such as a new member or a new name.
 static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }

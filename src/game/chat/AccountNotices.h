@@ -10,7 +10,7 @@ class Data;
 // changes. InviteService handles the notices about teams.
 class AccountNotices final : public WeakRefTarget {
 public:
-    explicit AccountNotices(App& app);  // needs ImClient and GuildService
+    explicit AccountNotices(App& app);
 
     Event<std::size_t> photoBanned;   // the photo's index in the profile
     Event<const std::string&> liked;  // name of the other player; delayed during a battle

@@ -49,8 +49,8 @@ ConversationList::~ConversationList() { SaveConversationCache(); }
 
 // --- loading pages of conversations
 
-// Does nothing before the player is logged in to the chat. Changes are only reported from then
-// on, so a page that was loaded earlier could be out of date.
+// Changes are only reported while the player is logged in to the chat, so a page that was loaded
+// earlier could be out of date.
 void ConversationList::LoadMore() {
     if (im.HasLogin() && hasMore && !std::exchange(isLoading, true))
         app.loop.Run(*this, LoadConversationPage());
@@ -65,8 +65,6 @@ Task<> ConversationList::LoadConversationPage() {
     AddConversationPage(page.data.conversations);
 }
 
-// Changes that arrived after the page was requested may be missing in it, so they are applied
-// again.
 void ConversationList::AddConversationPage(const std::vector<Conversation>& page) {
     hasMore = page.size() == std::size_t(nextPageRequest.count);
     if (!std::exchange(hasLoadedOnce, true))

@@ -18,7 +18,7 @@ public:
     const std::vector<Conversation>& Private() const { return privateConversations; }
     // Returns false while the list only contains conversations from the cache.
     bool AreConversationsLoaded() const { return hasLoadedOnce; }
-    Event<> conversationListChanged;  // emitted once for all changes within 20 ms
+    Event<> conversationListChanged;  // emitted once for several changes in a row
 
     // Loads the next page of the list, if there is one. Does nothing while a page is being loaded,
     // or before the player is signed in to the chat.
@@ -52,8 +52,7 @@ private:
     App& app;
     ImClient& im;
     std::weak_ptr<StructUser> player;  // owner of the list; null after signing out
-    std::vector<Conversation> guildConversations,
-        privateConversations;  // only the pages loaded so far
+    std::vector<Conversation> guildConversations, privateConversations;
     ConversationsRequest nextPageRequest;
     // Chat of a guild to which the player does not seem to belong. It is not discarded, because the
     // player may just have joined that guild, and the account on this phone may be out of date.

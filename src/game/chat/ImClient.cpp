@@ -25,8 +25,7 @@ ImClient::ImClient(App& app)
 
 std::int32_t ImClient::PlayerId() const { return data.me ? data.me->userId : 0; }
 
-// Runs one session per player, so that responses for one player never reach the next. Banned
-// players have no chat.
+// Runs one session per player, so that responses for one player never reach the next.
 Task<> ImClient::StartChatOnSignIn() {
     while (true) {
         co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
@@ -91,9 +90,9 @@ Task<> ImClient::PollNotices() {
     }
 }
 
-// Called after the connection was lost. Repeats a request until the server responds again. This is
-// the request for changes of the chat, because the server responds to it at once. A request for
-// notices would stay open for some seconds if there is no notice.
+// Repeats a request until the server responds again. This is the request for changes of the chat,
+// because the server responds to it at once. A request for notices would stay open for some seconds
+// if there is no notice.
 Task<> ImClient::ReconnectToChat() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);

@@ -7,7 +7,7 @@
 #include "game/account/requests/NoticeRequests.h"
 
 // Connects the signed-in player to the chat: logs in and out together with the player, and keeps
-// one long-polling request for notices open. Does not depend on any screen.
+// one long-polling request for notices open.
 class ImClient final : public WeakRefTarget {
 public:
     explicit ImClient(App& app);
@@ -40,9 +40,8 @@ public:
 
     // `seq` of an unsent message until the newest messages of its conversation are loaded.
     static constexpr auto unknownSequenceNumber = std::numeric_limits<std::int64_t>::max();
-    // Sends a message that the player has written. If that fails, the player sees the reason on any
-    // screen. Until the message is delivered, GetUnsent returns it. Its `seq` is that of the
-    // message above it, 0 at the top.
+    // Sends a message that the player has written. If that fails, shows a toast with the reason.
+    // The message's `seq` must be that of the message above it, 0 at the top.
     void QueueMessage(ChatMessage message);
     std::vector<ChatMessage> GetUnsent(std::string_view conversationId) const;
     // If the host app sends the messages itself, it reports here whether that has succeeded.
@@ -65,10 +64,7 @@ private:
     Task<> ReconnectToChat();
     Task<Response<ChatNews>> SyncChat();
 
-    // A message that is not delivered yet. The game server checks its text while earlier messages
-    // may still be on their way. Then the message is sent in its turn, with retries until the
-    // request times out. After delivery, it is part of the conversation and its receivers get a
-    // push notification.
+    // A message that is not delivered yet.
     struct OutboxEntry {
         enum class State {
             Sending,
@@ -87,7 +83,7 @@ private:
     Task<Response<ChatMessage>> SendMessageInOrder(ChatMessage message);
     Task<Response<>> CheckMessageContent(const ChatMessage& message);
     Task<> ResolveUnconfirmedMessages(std::string conversationId);
-    // Marks a message as delivered after all, although its request had timed out or failed.
+    // Marks a message as delivered if its request had timed out or failed.
     void ConfirmDelivery(const ChatMessage& message);
     void OnMessageDelivered(const ChatMessage& message);
 

@@ -2,11 +2,10 @@
 #include "game/account/requests/ChatRequests.h"
 
 // Returns whether both are the same message. The sender must match, too, because phones choose the
-// ids themselves. Always false for messages without an id, which some host apps (the apps in which
-// the game runs on phones) send.
+// ids themselves. Always false for messages without an id.
 bool IsSameMessage(const ChatMessage& one, const ChatMessage& other);
 bool IsInvitation(const ChatMessage& message);
-bool IsSystemMessage(const ChatMessage& message);  // about a guild event, not written by a player
+bool IsSystemMessage(const ChatMessage& message);  // not written by a player, such as a guild event
 
 // Returns what the chat shows for a message: its text, or a description of it.
 std::string GetMessageText(const ChatMessage& message);

@@ -13,8 +13,7 @@ constexpr EditableGuildText editableGuildTexts[] = {
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// These functions apply guild requests to the player's account, both on the game server and on the
-// phone.
+// These functions apply guild requests to the player's account.
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
                  const GuildResponse& response);
@@ -26,5 +25,5 @@ void ApplyChange(const AccountState& account, const GuildDisbandRequest& request
                  const GuildResponse&);
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& request,
                  const BasicClass& response);
-// Called after a member has claimed the reward. Progress beyond a full reward is kept for the next.
+// Progress beyond a full reward is kept for the next one.
 void ResetRewardProgress(GuildStats& member);

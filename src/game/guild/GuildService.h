@@ -17,8 +17,7 @@ public:
 
     // Loads `myGuild` of the account; with `slimMode`, without the members. Returns false, and
     // keeps the old data, if the server does not respond. If the player is no longer a member, the
-    // account has no guild from then on. If the guild is requested again in the meantime, all
-    // callers wait for the newest response.
+    // account has no guild from then on.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 

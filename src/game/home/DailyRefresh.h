@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Reloads the account when a new game day begins. Only runs while the player is not in a battle.
+// Reloads the account when a new game day begins.
 class DailyRefresh : public Component {
 public:
     using Component::Component;

@@ -30,8 +30,7 @@ enum class PopupType {
 // victory and which defeat.
 enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
 
-// The result of the last battle. It is empty if there was no battle, if the player is in a team, or
-// if they did not leave the battle regularly, but through a lost connection for example.
+// The result of the last battle; empty if it must not lead to an offer.
 using LastBattleResult = std::optional<ResultUIType>;
 
 // Decides which offers the home screen shows. It is a service of the app, because it counts the

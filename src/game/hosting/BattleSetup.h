@@ -35,10 +35,10 @@ struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;  // port for players; 0 once the battle has ended or failed
     // How the run has ended for each player. While the run continues, this only contains players
-    // who have left it.
+    // who have left it for good.
     std::vector<PlayerOutcome> ends;
-    // ID of a player who has let the other one down: they did not connect, or left for good in the
-    // first minute. Only the first report with such an ID counts.
+    // ID of a player who has let the other one down: they did not connect, or left for good soon
+    // after the start. Only the first report with such an ID counts.
     std::int32_t missing = 0;
     RECORD(BattleReport, matchRoomId, port, ends, missing)
 };

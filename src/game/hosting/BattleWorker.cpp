@@ -18,8 +18,8 @@ void BattleWorker::Frame() {
     app.RunFrame();
 }
 
-// Cancels the request for the next battle. The game server may still assign a battle to that
-// request. As this server never reports on it, the game server then hosts the battle itself.
+// If the game server assigns a battle to the cancelled request, it hosts this battle itself,
+// because it receives no report about it.
 void BattleWorker::Drain() { setupApi.reset(); }
 
 // Logs a problem only if it has changed since the last call. An empty text means that there is

@@ -170,10 +170,8 @@ void InviteService::QuitBattle() {
     if (IsBattleWithFriend()) InviteQuit();
 }
 
-// Called when the companion has left a battle for good before its last room, or has not joined it
-// in time. If this companion is the friend from the team, the game server ends the team at once, so
-// that the friend can join another team. The player is told after the battle that the team has
-// ended.
+// If the companion who has left is the friend from the team, ends the team at once, so that the
+// friend can join another one. The player is told after the battle.
 void InviteService::OnCompanionQuit() {
     if (IsBattleWithFriend()) EndTeam();
 }
@@ -192,8 +190,8 @@ void InviteService::OnHomeSceneReady() {
 
 void InviteService::HandleNotice(const Notice& notice) {
     const auto is = [&](const char* key) { return notice.key == key; };
-    // The game server also sends accountChanged after the player's connection was interrupted.
-    // Notices about the team may have been lost in that time.
+    // accountChanged is also emitted after the player's connection was interrupted. Notices about
+    // the team may have been lost in that time.
     if (notice.key.starts_with("invite") || is(NoticeKey::accountChanged)) ReloadTeamSoon();
     if (is(NoticeKey::invite)) OnInvitation(notice);
     if (is(NoticeKey::inviteBusy)) ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
@@ -205,8 +203,8 @@ void InviteService::HandleNotice(const Notice& notice) {
     if (is(NoticeKey::inviteQuit)) endedTeam = notice.data;
 }
 
-// Called when the friend has started a search for both players. If the player is on the screen of
-// the other game mode, a toast says which kind of battle the friend has chosen.
+// If the player is on the screen of the other game mode, a toast says which kind of battle the
+// friend has chosen.
 void InviteService::OnFriendStartedBattle(const std::string& ticket, bool isSnowballs) {
     auto* matchmaking = app.Find<MatchmakingService>();
     if (!matchmaking) return;

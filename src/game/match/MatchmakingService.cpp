@@ -151,8 +151,8 @@ static void ExplainPenalty(const App& app, int seconds) {
                                     " 秒后再为你找同伴。\n要是总连不上，换个网络试试吧！");
 }
 
-// Asks the game server once a second for the state of the search, until the player can enter a
-// battle or the search has failed.
+// Asks the game server for the state of the search, until the player can enter a battle or the
+// search has failed.
 Task<> MatchmakingService::PollSearch() {
     constexpr int longPenalty = 15;  // seconds; nobody wonders about a shorter search
     bool hasExplainedPenalty = false;
@@ -160,8 +160,8 @@ Task<> MatchmakingService::PollSearch() {
     while (true) {
         const GetTicketRequest request{ticketId};
         const Response<MatchTicket> response = co_await api.Call(request, now + connectTimeout);
-        // The game server does not know this search any more, because the phone was asleep or the
-        // server has restarted. Start a new search.
+        // The game server does not know this search any more, for example because the phone was
+        // asleep. Start a new search.
         if (response.status == RequestStatus::Refused && searchKind == SearchKind::Anyone)
             co_return SearchForAnyone();
         if (!response || response.data.status == "error") co_return Fail(response.message);

@@ -8,12 +8,11 @@
 #include "game/match/InviteService.h"
 
 // The state of the search for a battle, as match buttons show it. `Uncancellable`: a battle was
-// found, or a friend has just started one.
+// found, or a friend has just started a search for both players.
 enum class MatchButtonState { Normal, Matching, Uncancellable };
 
-// Finds a companion and a battle for the player, and enters the battle. The game server decides who
-// fights together; the client asks it regularly for the state of the search. This is a service of
-// the main scene, created anew for each visit.
+// Finds a companion and a battle for the player, and enters the battle. This is a service of the
+// main scene, created anew for each visit.
 class MatchmakingService final : public Component {
 public:
     explicit MatchmakingService(Object& object);
@@ -28,7 +27,6 @@ public:
     void CancelMatchmakingAsync();  // does nothing if the match can no longer be cancelled
 
     Property<MatchButtonState> buttonState;
-    // While this is true, players cannot start another battle or join a team.
     bool IsMatchmaking() const { return state != State::Idle; }
     WeakRef<const WeakRefTarget> snowballsButton;  // set while the snowball screen is open
     bool IsClickable() const;                      // whether match buttons react to taps
@@ -49,8 +47,6 @@ private:
     void End(const char* text = nullptr);  // shows the text as a toast, if there is one
     void Fail(std::string_view refusal = "");
 
-    // The first three coroutines run until the search has ended or the player can enter a battle.
-    // Enter then opens the battle.
     Task<> Search(CreateTicketRequest request);
     Task<> PollSearch();
     Task<> StopSearch();

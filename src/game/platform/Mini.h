@@ -25,8 +25,7 @@ public:
     void OnAppShow(const std::string& parameters);
     std::string scene;  // where in the container app the player has opened the game
 
-    // Does what a link that has opened the game asks for, such as joining a team. Calls the three
-    // functions below.
+    // Handles the parameters of the link that has opened the game. Calls the three functions below.
     void CheckAppLaunchOptions(const Query& query);
     void CheckIsTeamPlayerShare(const Query& query);    // sets `wasLaunchedByTeamInvite`
     void CheckShareFriendParams(const Query& query);    // sets `friendInviteUserId`
@@ -42,14 +41,12 @@ public:
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // A new player who came from a post in the container app. They can begin before their account
-    // is loaded: they choose their appearance first, and skip the steps for the real name and the
-    // nickname.
+    // True for a new player who came from a post in the container app. They can begin before their
+    // account is loaded. The client does not set this yet.
     bool isFeedNewUser = false;
 
-    // If the game runs in a container app, these functions download assets for the next scene while
-    // the player is still busy in the current one. In the installed app they do nothing, because it
-    // contains all assets.
+    // The first three functions download assets for the next scene while the player is still busy
+    // in the current one. In the installed app they do nothing, because it contains all assets.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
@@ -57,7 +54,7 @@ public:
 
     bool IsLiveMode() const;  // the player streams the game live
     // Returns whether the company behind the container app is still reviewing this version of the
-    // game. Always false here: only builds for container apps compare the versions.
+    // game. Always false so far.
     bool InReview(const std::string& /*versionReviewedMini*/) const { return false; }
 
 private:
@@ -68,6 +65,5 @@ private:
 
 // Compares two versions such as 1.2.3, number by number; missing numbers count as 0. The result is
 // negative if the first version is older. Throws std::invalid_argument if something else than a
-// number is found. Builds that run inside another app compare their version with the one under
-// review.
+// number is found.
 int VersionCompare(std::string_view first, std::string_view second);

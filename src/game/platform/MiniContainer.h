@@ -2,8 +2,8 @@
 #include "engine/core/Task.h"
 #include "engine/records/Record.h"
 
-// A purchase for which the player has to pay. The client converts it to JSON text, in which the
-// names of the fields are the keys, and passes this text to the container.
+// A purchase for which the player has to pay. The container receives it as JSON, with the names of
+// the fields as keys.
 struct SignData {
     std::string mode = "goods";  // kind of purchase; the game always sends "goods"
     std::string offerId;         // always empty
@@ -19,14 +19,12 @@ struct SignData {
 
 struct MiniGamePayment {
     std::string signData;  // the order: a SignData as JSON
-    // Signatures of the payment and of the player's session. So far, the game server sends random
-    // texts instead.
+    // Signatures of the payment and of the player's session.
     std::string paySig;
     std::string signature;
 };
 
-// The app in which a mini game runs. It signs players in and handles payments itself. The game does
-// not have a container when it is installed as an app of its own.
+// The app in which a mini game runs. It signs players in and handles payments itself.
 class MiniContainer {
 public:
     enum class Kind { Wechat, Douyin };
@@ -41,7 +39,6 @@ public:
     virtual Task<int> Pay(MiniGamePayment payment) = 0;
 
     const Kind kind;
-    // True while the player streams the game live. They cannot buy anything then, and the home
-    // screen does not let them invite friends to a team.
+    // True while the player streams the game live. The client does not set this yet.
     bool isLiveStreaming = false;
 };

@@ -84,8 +84,7 @@ void Platform::OnMessage(std::string_view json) {
     HandleMessage(message);
 }
 
-// Handles messages from the host app that concern the whole game. Chat screens listen to
-// `messageReceived` for their own messages.
+// Handles messages from the host app that concern the whole game.
 void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:

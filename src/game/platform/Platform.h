@@ -37,8 +37,8 @@ enum PlatformMessageId : std::int32_t {
     IM_CONVERSATION_GOTO = 2003,  // param2: user id; texts: name, photo, conversation id
     IM_MESSAGE_LIST = 2004,       // param2: 0 for the first page; text: the messages as JSON
     IM_LOGOUT = 2005,             // from the host app: the player has signed in on another device
-    // param2: 1 if the message can never be sent; param3: recipient; texts: message, conversation
-    // id, error to show to the player
+    // param2: 1 if the player must see that sending has failed; param3: recipient; texts: message,
+    // conversation id, error to show to the player
     IM_MESSAGE_SEND = 2006,
     IM_MESSAGE_CREATE = 2007,  // param1: recipient; text: the message
     IM_MESSAGE_SEND_CUSTOM = 2008,
@@ -78,7 +78,6 @@ enum PlatformMessageId : std::int32_t {
 };
 
 // The game's connection to the host app. To receive its messages, listen to `messageReceived`.
-// Clients call SetForeground when the player switches between the game and other apps.
 class Platform : public WeakRefTarget {
 public:
     explicit Platform(App& app) : app(app) {}

@@ -8,8 +8,6 @@ struct DeviceSpecs {
 
 DeviceSpecs ReadDeviceSpecs();
 
-// Returns whether this is a phone by vivo. On these phones, new players skip the step for the
-// photo.
 bool IsVivoPhone(std::string deviceName);
 // Returns the phone's manufacturer, or the model of a computer. Empty if it is unknown.
 std::string GetManufacturer();

@@ -88,7 +88,7 @@ void AwakeSDK(App& app) {
 
 void Logout(App& app) {
     app.Get<Api>().Logout();
-    // otherwise a new player who signs in next would miss the tutorial battle
+    // the player may have been in a battle, or entering one
     app.Get<MatchData>().isInOrEnteringBattleScene = false;
     app.Get<Scenes>().GoScene(LoadType::LOGIN);
 }

@@ -8,8 +8,7 @@
 class AnalyticsSdk {
 public:
     virtual ~AnalyticsSdk() = default;
-    // Starts the analytics service. The game calls this once the player has accepted the privacy
-    // policy.
+    // Starts the analytics service. The player must have accepted the privacy policy before.
     virtual void Init(const std::string& clientId, const std::string& channel,
                       const std::string& gameVersion, bool isMainland);
     virtual void InitCrashReporter();
@@ -22,8 +21,7 @@ public:
 
 class PushClient;
 // The phone's service for notifications while the game is not open. So far the game only calls
-// initPush. The other functions are for a future screen on which players choose their
-// notifications.
+// initPush.
 class PushBinding {
 public:
     virtual ~PushBinding() = default;
@@ -67,8 +65,7 @@ private:
     bool hasInited = false, hasSetUserId = false;
 };
 
-// Sends the device's id for notifications to the game server. The server ignores it so far: it
-// would need the id to reach devices on which the game is closed.
+// Sends the device's id for notifications to the game server.
 class PushClient : public WeakRefTarget {
 public:
     PushClient(App& app, PushBinding& pushBinding);

@@ -13,8 +13,8 @@ std::string ParseOrderNumber(const PlatformMessage& request);
 // service for push notifications: it does not show them, but emits `notificationShown`.
 class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
-    // `account` is the player who is signed in. If it is empty, a new account name is created and
-    // stored in the app's Storage.
+    // `account` is the player who is signed in. If it is empty, a name is created at the first
+    // start and stored in the app's Storage.
     SimulatedHostApp(App& app, std::string account, SimulatedPayment simulatedPayment);
 
     void initPush(PushClient& client) override;

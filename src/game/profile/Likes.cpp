@@ -34,7 +34,7 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     const auto newRelationship = relation.Get(userId).Get();
 
     // If the player taps several times, the requests are sent in order: this one waits until the
-    // earlier ones about `userId` are done, which may take several attempts.
+    // earlier ones about `userId` are done.
     const auto queuePosition =
         relation.unconfirmedLikes.insert(relation.unconfirmedLikes.end(), userId);
     const auto isFirstForUser = [&] {

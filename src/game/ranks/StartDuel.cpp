@@ -27,8 +27,7 @@ static const char* GetErrorText(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
-// Returns the id of a random story for a ranked duel. A story is a row in the tables that describes
-// a battle. The stories for duels only differ in the map.
+// Returns the id of a random story for a ranked duel. These stories only differ in the map.
 static int PickRandomDuelStory() {
     static constexpr int first = 2, last = 6;
     std::random_device randomDevice;

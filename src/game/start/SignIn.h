@@ -6,7 +6,7 @@
 class App;
 
 // Stores the token of the player who has signed in, and loads their account. Then opens the main
-// scene or, for a new player, the first steps. All ways to sign in end with this call.
+// scene or, for a new player, the first steps.
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId);
 
 // Signs in with the code that a mini game gets from the app in which it runs.

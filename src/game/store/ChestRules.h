@@ -3,8 +3,7 @@
 
 #include "game/store/Chests.h"
 
-// Texts that explain to players what chests contain. They are created from the numbers that the
-// game server uses to draw items.
+// Texts that explain to players what chests contain.
 
 std::string GetLegendItemOddsText();  // for legendary items in moon chests, such as "6.8%"
 // two lines with the probability of epic items in star chests, which depends on the player's level

@@ -17,16 +17,13 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
     return dream.*chest.openedAt > dream.timeStamp;
 }
 
-// The free star chest only counts for players who have won a medal: new players are not notified of
-// it.
 int CountFreeChests(const StructDream& dream, int medal) {
     const bool hasStarChest = medal >= 1 && !IsOpenedToday(dream, starChests[0]);
     return hasStarChest + dream.moonChest0;
 }
 
-// Stores the time at which the player has opened the chest. IsOpenedToday only returns true if this
-// time is later than `dream.timeStamp`, the start of the day. If the chest is opened exactly at the
-// start of the day, the stored time is therefore one second later.
+// If the chest is opened exactly at the start of the day, the stored time is one second later:
+// otherwise IsOpenedToday would return false.
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }

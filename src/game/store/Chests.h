@@ -5,8 +5,7 @@
 
 class Tables;
 
-// Contents, prices and limits of chests. The game server uses these numbers to draw items, and the
-// texts for players contain them.
+// Contents, prices and limits of chests.
 
 constexpr int itemsInGiftChest = 7;  // items in a star chest that players get as a gift or for wins
 
@@ -24,7 +23,8 @@ inline constexpr StarChest starChests[] = {
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 // Counts the chests that the player can open for free in the store now: today's free star chest,
-// and a moon chest for each ticket. The star chest only counts for players who have a medal.
+// and a moon chest for each ticket. The star chest only counts for players who have a medal: new
+// players are not notified of it.
 int CountFreeChests(const StructDream& dream, int medal);
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
@@ -41,7 +41,7 @@ constexpr int maxChestsUntilWish = 90;
 constexpr int maxMoonChestsPerDay = 5000;
 // probability in thousandths that the next moon chest contains a legendary item
 int GetLegendItemChancePerMille(int chestsSinceLast);
-// average probability over many moon chests, including the guaranteed items
+// average over many moon chests, which includes those with a guaranteed legendary item
 double GetAverageLegendItemPercent();
 
 // Return the number of chests until the next guaranteed item. 1 means that the next chest contains
@@ -57,8 +57,7 @@ struct MoonChestPrice {
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
 constexpr int GetMoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
-// Returns whether an item has reached its highest level. Further copies are refunded in dust, and
-// the store does not sell them.
+// Returns whether an item has reached its highest level.
 bool IsItemAtMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);

@@ -34,9 +34,8 @@ struct RefusalMessage {
     bool isShownAsAlert = false;
 };
 
-// Returns the drawn items. For each of them, it also returns how many copies the player had before
-// and after this item. These are calculated from `before`, the account before the request, because
-// the current account may or may not contain the drawn items already.
+// Calculates the copies from `before`, the account before the request, because the current account
+// may already contain the drawn items.
 static GachaResult CreateGachaResult(const Tables& tables, const StructMe& before,
                                      const std::vector<ItemRaw>& drawn) {
     const auto getTotal = [&](ItemRaw piece, std::size_t draws) {
@@ -93,10 +92,8 @@ static void ShowError(const App& app, const std::string& refusal,
     message.isShownAsAlert ? screen->Alert(message.text) : screen->Toast(message.text);
 }
 
-// Sends a request that opens a chest or a gift, and returns the items from it. Some responses do
-// not contain the items, because the offer has already named them: the caller then passes them as
-// `offeredItems`. The items are saved until the player has seen them, even if the screen has closed
-// or the response was late.
+// Sends a request that opens a chest or a gift, and returns the items from it. If the response does
+// not contain them, the caller passes them as `offeredItems`.
 template <class Request>
 static DrawTask RequestChestDraw(App& app, Request request, std::vector<RefusalMessage> messages,
                                  std::vector<ItemRaw> offeredItems = {}) {

@@ -9,7 +9,7 @@ struct ChestToOpen {
     // Which chest of this type. For daily gifts, this is a DailyGift; for GachaType::PROMO, the id
     // of the offer. For GachaType::MOONCHEST, 0 opens one chest, and any other number ten.
     int index = 0;
-    bool allOpen = false;  // opens all chests of this kind that the player has
+    bool allOpen = false;  // only for chests won in battles: opens all of them
     int guildId = 0;       // the guild that gives the chest; 0: none
 };
 

@@ -48,8 +48,7 @@ static Task<Response<>> CheckCanBuyPack(App& app, int packId, int guildId) {
         {{"UserNotInThisGuild", notInGuildText}, {"HasBought", alreadyBoughtText}});
 }
 
-// Runs a purchase from the order to its confirmation. If the player signs out, the task is
-// cancelled, and TrackPendingOrders checks the order after the next sign-in.
+// Runs a purchase from the order to its confirmation.
 Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId) {
     // Block touches: a second tap on the button would place a second order.
     const LoadingOverlay overlay(app);
@@ -110,8 +109,8 @@ Task<bool> PayService::IsEarlierOrderPaid(const IapProduct& product) {
     co_return isPending;
 }
 
-// Waits for the result from the payment app, however late it is. The result does not name an order:
-// it can mean any order that is still without a result.
+// Waits for the result from the payment app. The result does not name an order: it can mean any
+// order that is still without a result.
 Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, PaymentChannel channel,
                                                          Task<int> payment) {
     // result codes of the host app and of mini game containers
@@ -275,8 +274,7 @@ bool PayService::HasPendingOrder() const {
 
 // --- informing the player
 
-// Shows new purchases only on the home screen: no message may cover a fight, and only the home
-// screen leads to the bought items.
+// Shows new purchases only on the home screen: no message may cover a fight.
 void PayService::ShowNewPurchasesIfAtHome() {
     const auto& scenes = app.Get<Scenes>();
     if (scenes.IsHome() && !scenes.isLoading) ShowNewPurchases();

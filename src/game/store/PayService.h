@@ -8,18 +8,14 @@ struct Purchase;
 
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 
-// Sells products for real money. First, the game server creates an order. Then the player pays in a
-// payment app, or in the app in which a mini game runs. When the game server has confirmed the
-// payment, the bought items are part of the account, which is then reloaded. Each order is saved on
-// the phone, which asks the game server about it until the payment is confirmed, or until the order
-// is an hour old and neither the game server nor the payment app knows of a payment. An order that
-// may have been paid blocks the next one of the same product. A service of the app.
+// Sells products for real money: places an order on the game server, opens the app in which the
+// player pays, and asks the game server whether they have paid. An order that may have been paid
+// blocks the next one of the same product.
 class PayService : public WeakRefTarget {
 public:
     explicit PayService(App& app);
 
-    // Returns the payment method of a mini game's container. Without a container, the result is
-    // empty, and the player chooses a method.
+    // Returns the payment method of a mini game's container. Empty if there is no container.
     std::optional<PaymentChannel> GetMiniGamePaymentChannel() const;
 
     // Starts a purchase. It continues when the player leaves the screen. If it fails, the player
@@ -37,8 +33,8 @@ public:
     // Emitted when the account contains a new purchase. The number is the time of the order, in
     // Unix seconds.
     Event<const IapProduct&, std::int64_t> purchaseCompleted;
-    // Emitted for each purchase that the player has not seen yet, and again on each visit to the
-    // home screen until RemovePurchase is called.
+    // Emitted for each purchase that the player has not seen yet. Repeated until RemovePurchase is
+    // called.
     Event<const Purchase&> purchaseFound;
 
     App& app;
@@ -57,7 +53,7 @@ private:
     };
     struct OrderStatus {
         State state{};
-        std::optional<std::string> content{};  // what the player got; empty if they got nothing
+        std::optional<std::string> content{};  // what the player got; no value if they got nothing
     };
 
     Task<> RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId);
@@ -78,9 +74,9 @@ private:
     // cancels them.
     std::optional<PurchaseTaskOwner> purchaseTaskOwner{std::in_place};
     // Owns the task that waits for a payment app. It is replaced when the player pays the next
-    // order. This cancels the task, because the earlier purchase no longer awaits it by then.
+    // order, which cancels the task.
     std::optional<PurchaseTaskOwner> paymentTaskOwner;
     // For each payment method, the orders for which the payment app has not reported a result.
     std::map<PaymentChannel, std::vector<std::string>> ordersWithoutPaymentReport;
-    double lastPaymentAt = 0;  // when a payment app was last opened
+    double lastPaymentAt = 0;  // when a payment app was last opened, by Clock::realTime
 };

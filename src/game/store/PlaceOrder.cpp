@@ -14,9 +14,7 @@
 
 namespace {
 
-// Orders a product. The parameters are functions that send the request for one kind of product:
-// `moon` for moon dust, `card` for the season card, `pack` for packs. Only the function that fits
-// the product is called.
+// Orders a product with the function for its kind: moon dust, the season card or a pack.
 template <class Data>
 Task<Response<Data>> SendOrderRequest(const IapProduct& product, const auto& moon, const auto& card,
                                       const auto& pack) {

@@ -11,7 +11,6 @@ struct PlacedOrder {
     std::function<Task<int>()> startPayment;  // opens the payment app; returns 0 if paid
 };
 
-// Places an order on the game server. `channel` is the payment method. Returns nothing if that
-// fails.
+// Places an order on the game server. Returns nothing if that fails.
 Task<std::optional<PlacedOrder>> PlaceOrder(App& app, const IapProduct& product,
                                             PaymentChannel channel);

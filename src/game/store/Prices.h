@@ -22,7 +22,7 @@ struct Price {
 // Amount of moon dust in each pack. The last number is for the season card, which also contains
 // moon dust.
 inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
-// The same for the first purchase of each pack, which contains more moon dust.
+// The same for the first purchase of each pack.
 inline constexpr std::array listMoonDustDouble{120, 600, 1360, 2560, 6560, 12960, 680};
 
 int StoreCost(int index, TypeStore type);  // price of an offer in this section of the store

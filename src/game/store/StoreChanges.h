@@ -4,8 +4,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/StoreRequests.h"
 
-// Apply opened chests, purchases and claimed rewards to an account. The game server and the phone
-// call the same functions.
+// Apply opened chests, purchases and claimed rewards to an account.
 
 void ApplyChange(const AccountState& account, const BuyRequest& request, const StoreDex& drawn);
 void ApplyChange(const AccountState& account, const GachaMoonChestRequest& request,
@@ -45,6 +44,5 @@ void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardReq
 void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& request,
                  const PromotionItemRewardResponse& response);
 
-// Adds drawn items to an account, refunds copies beyond an item's highest level in dust, and
-// updates the counters for guaranteed items.
+// Adds drawn items and refunded dust to an account, and updates the counters for guaranteed items.
 void ApplyChestDraw(StructMe& me, const StoreDex& drawn);

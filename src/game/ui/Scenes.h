@@ -18,8 +18,8 @@ public:
     // components are already drawn. They start in the frame after it.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
-    // Starts a scene change. The scene "LoadScene" is shown first. It prepares what the target
-    // needs and then loads the target. Calls are ignored while a scene change is in progress.
+    // Starts a scene change. The scene "LoadScene" is shown first. Calls are ignored while a scene
+    // change is in progress.
     void GoScene(LoadType target);
     Event<LoadType> sceneWillUnload;
     bool isLoading = false;  // true until "LoadScene" has finished the scene change
@@ -37,7 +37,7 @@ private:
 
     App& app;
     // Parent of the current scene. It is drawn below everything that is added to the app's root
-    // later, such as the picture that is shown during a scene change.
+    // later.
     Object& sceneRoot;
     std::map<std::string, std::function<void(Object&)>> sceneBuilders;
     WeakRef<Object> current;

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-// Rules for what new players enter. The client checks them before it asks the game server.
+// Rules for what new players enter.
 
 // Checks the length and the check digit of an identity card number.
 bool isRightID(std::string_view id);

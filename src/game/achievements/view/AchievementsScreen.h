@@ -8,7 +8,7 @@ class App;
 class Tables;
 
 // Opens the screen with a player's achievements. If `isOwnProfile` is true, players can choose
-// there which achievement they wear, so that others see it.
+// there which achievement they wear.
 void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isOwnProfile);
 
 // Returns the player's number of achievements and the total, such as "3/27". Both only include

@@ -90,7 +90,6 @@ void ChatBubble::ShowMessageContent(bool isMine) {
 
 float ChatBubble::GetBubbleTop() const { return ui.Dp(ShowsSenderName(app, message) ? 3.5f : 1); }
 
-// Places the player's own messages on the right, those of others on the left.
 void ChatBubble::ArrangeBubble(bool isMine, glm::vec2 textSize) {
     const float side = ui.xPad(), top = GetBubbleTop();
     const float width = textSize.x + ui.Dp(4), height = textSize.y + ui.Dp(2);
@@ -122,8 +121,6 @@ void ChatBubble::ShowSendingState() {
 }
 
 void ChatBubble::Update() {
-    // The icon of a message that is being sent turns once per second, regardless of the game's
-    // speed.
     if (message.status == MessageStatus::Sending)
         sendingStateIcon.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }

@@ -66,9 +66,8 @@ void ChatList::InsertMessage(const ChatMessage& message) {
     tableData.insert(std::ranges::upper_bound(tableData, GetSortKey(row), {}, GetSortKey), row);
 }
 
-// Updates the unsent messages in the list. They are shown only if the messages around them are
-// loaded. If a message was delivered meanwhile but belongs to an older page that is not loaded yet,
-// it is removed from the list: it appears again with its page.
+// Updates the unsent messages in the list. Leaves out messages that belong to an older page that is
+// not loaded yet. This includes those that were delivered meanwhile: they appear with their page.
 void ChatList::UpdateUnsentMessages() {
     std::erase_if(tableData, [this](const ChatRow& row) {
         return GetSortKey(row).second || row.message.seq < oldestSequenceNumber;

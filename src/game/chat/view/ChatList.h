@@ -31,7 +31,7 @@ public:
     void ResizeForKeyboard(float oldHeight, float newHeight);
     void ScrollToEnd(bool isAnimated);
 
-    // What the player has touched. ChatWindow handles these events.
+    // What the player has touched.
     Event<> messageListTouched;  // tapped or dragged: the keyboard can be closed
     Event<const ChatMessage&> resendRequested, joinTeamRequested;
     Event<std::int32_t> profileRequested;  // emits the id of the player
@@ -50,7 +50,7 @@ private:
     Label& textMeasuringLabel;
     Rect& emptyChatGreeting;
     Rect& loadingPlaceholder;
-    // `seq` of the oldest loaded message; 0 if all messages are loaded.
+    // `seq` of the oldest loaded message; 0 if all messages are loaded, or none yet.
     std::int64_t oldestSequenceNumber = 0;
     bool hasLoadedHistory = false;  // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;

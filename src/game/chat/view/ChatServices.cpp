@@ -14,9 +14,8 @@
 #include "game/ui/view/OpenScreens.h"
 
 // Signs the player out after a login on another device, and shows a message. This is also called
-// when the player has just deleted the account. In that case, the response to the deletion signs
-// the player out and shows another message. So this function first waits until the loading
-// overlay disappears, and does nothing if the player is signed out by then.
+// when the player has just deleted the account. The response to the deletion then signs the player
+// out, so this function waits for it and does nothing.
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -50,8 +49,8 @@ static void ShowMoonDustForInvite(App& app, int moon) {
         .stringButton = "好";
 }
 
-// Writes in the guild's chat that the player has bought the guild card, which brings gifts to all
-// members. If the purchase completes at the start of the game, this first waits for the chat login.
+// Writes in the guild's chat that the player has bought the guild card. If the purchase completes
+// at the start of the game, this first waits for the chat login.
 static Task<> AnnounceGuildCardPurchase(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();

@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Adds the chat to the app, and shows messages to the player after notices about the account. The
-// app's Scenes must exist before the first notice arrives.
+// Adds the chat to the app, and shows messages to the player after notices about the account.
 void AddChatServices(App& app);

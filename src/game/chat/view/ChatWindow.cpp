@@ -160,8 +160,7 @@ void ChatWindow::OnDestroy() {
     Screen::OnDestroy();
 }
 
-// Reports how far the player has read, if that has changed. After a report, Update waits for two
-// seconds before it calls this again.
+// Reports how far the player has read, if that has changed.
 void ChatWindow::SendReadReceipt() {
     constexpr double receiptInterval = 2;
     if (lastReadSequenceNumber <= reportedSequenceNumber) return;

@@ -19,7 +19,6 @@
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/RewardVFX.h"
 
-// Returns the client on which the command runs.
 static App& GetClient(const CommandArguments& arguments) { return *arguments.peers.clients[0]; }
 
 static Player* GetMyPlayer(const CommandArguments& arguments) {

@@ -290,7 +290,7 @@ static void ShowSamplePortrait(App& app) {
     card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<RotatablePortrait>().Show(user);
 }
 
-// Shows the part of another player's profile that contains their equipment. The player is invented.
+// Shows the part of another player's profile that contains their equipment.
 static void ShowSampleEquippedItem(App& app) {
     Rect& card =
         ShowSampleScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);

@@ -11,8 +11,7 @@ enum class CodexPurpose {
     SEASONALRANKREWARD
 };
 
-// Opens the list of suits. If the player chooses an item there as a reward, `level` or
-// `seasonalBattle` tells which reward it is: the one for this player level, or for this number of
-// ranked duels.
+// Opens the list of suits. `level` is only needed for LEVELREWARD, and `seasonalBattle`, a number
+// of ranked duels, only for SEASONALRANKREWARD.
 void ShowEquipmentCodex(App& app, CodexPurpose type = CodexPurpose::DEX, int level = 0,
                         int seasonalBattle = 0);

@@ -8,7 +8,7 @@
 class Tables;
 
 // The equipment page of the main scene: the equipped items, and below them the player's other items
-// or gems, five in a row. The page is updated when the account changes.
+// or gems.
 class Me : public TableView<std::vector<LookItem>> {
 public:
     explicit Me(Object& object);
@@ -47,7 +47,5 @@ private:
     Label &loadoutName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;
-    // true: the page must be updated. This happens at most once per frame, even after several
-    // changes.
-    bool isListOutdated = true;
+    bool isListOutdated = true;  // true: the page must be updated
 };

@@ -164,8 +164,7 @@ public:
         holder.AddChild("guildApplyListView")
             .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
             .Add<GuildAppliesTVC>(guildId, emptyHint);
-        // Closes this screen when the player is no longer the guild's leader, because only leaders
-        // can accept applications.
+        // Closes this screen when the player is no longer the guild's leader.
         app.Get<Data>().account.Watch(*this, &MyAccount::myGuild, [this](const auto& myGuild) {
             const bool isLeader = myGuild && myGuild->guild.id == guildId &&
                                   AmIOwner(*app.Get<Data>().me, myGuild->guild);

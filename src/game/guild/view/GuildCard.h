@@ -7,8 +7,8 @@ class Badge;
 class GuildMemberItem;
 class GuildService;
 
-// A card on a guild's page. GuildDetailView calls Show after each change of the guild. The card
-// sets its own height, and hides itself if it has nothing to show.
+// A card on a guild's page. The card sets its own height, and hides itself if it has nothing to
+// show.
 class GuildCard : public Component {
 public:
     explicit GuildCard(Object& object);

@@ -2,8 +2,7 @@
 #include "game/guild/view/GuildCard.h"
 
 // A guild's page from its banner down to its members, with everything that the player can do there.
-// It fills its rectangle and scrolls. During battles, the members are hidden. The page is redrawn
-// when the data of the player's own guild changes.
+// It fills its rectangle and scrolls.
 class GuildDetailView : public Component {
 public:
     GuildDetailView(Object& object, GuildDetail detail);

@@ -43,8 +43,8 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     co_return {seasonResponse.status, seasonResponse.code, seasonResponse.message};
 }
 
-// Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
-// at the start of the list who are beaten already, are skipped. The first room has no defender.
+// Converts an attack to a battle against the other guild's defenders. Defenders who have deleted
+// their account or are already beaten are skipped. The first room has no defender.
 static MatchStoryStruct MakeGuildWarBattle(const Tables& tables, const GuildPkBattle& battle) {
     // A story is a fixed series of rooms. The guild war has a story on each of five maps.
     constexpr int firstStoryNumber = 12, storyCount = 5;
@@ -83,8 +83,7 @@ RequestId GuildWarService::GetUnconfirmedAttackId() const {
 }
 
 // Starts an attack. If the response gets lost, a second call returns the same attack, because this
-// phone stores the id of the request and sends it again. For a minute, the game server returns the
-// same attack even if the id was lost.
+// phone stores the id of the request and sends it again.
 Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     auto& api = app.Get<Api>();
     const auto& storedStart = app.Get<GPlayerPrefs>().unconfirmedAttackStart;

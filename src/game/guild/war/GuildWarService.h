@@ -23,7 +23,7 @@ public:
     Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();
 
     // Stores the result of an attack on this phone until the game server has responded, even if the
-    // app restarts. Every request for the season sends the stored result first.
+    // app restarts.
     void SavePendingResult(const GuildWarScore& score, ResultStateReq state, std::string buff);
     // If no result is stored, this returns a refusal with an empty message and sends nothing.
     Task<Response<>> SendPendingResult();

@@ -3,8 +3,7 @@
 
 #include "engine/core/App.h"
 
-// The players' chat group in another app. The game server provides the link to it. Without a link,
-// no screen shows a button for the group.
+// The players' chat group in another app. The game server provides the link to it.
 class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}

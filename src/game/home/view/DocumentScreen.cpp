@@ -70,7 +70,7 @@ public:
     }
 };
 
-// Shows the text of a web page of the game server. The game therefore needs no web browser.
+// Shows the text of a web page of the game server.
 class WebScreen : public DocumentScreen {
 public:
     using DocumentScreen::DocumentScreen;

@@ -103,7 +103,7 @@ void HomeEntry::Update() {
     if (!isOfferPending || !isIdle) return;
     isOfferPending = false;
     if (app.Get<InviteService>().HasPaired()) return;  // a friend has joined in the meantime
-    // no offers while a payment is pending: the player might pay for the same pack twice
+    // no offer while a payment is pending: it could be for the same pack
     if (app.Get<PayService>().HasPendingOrder()) return;
     const auto offer = app.Get<Offers>().ChooseOffer(app.Get<WallClock>().Now());
     if (offer) OpenOffer(app, *offer, false);
@@ -133,7 +133,7 @@ void HomeEntry::FirstMain() {
     app.Get<PayService>().TrackPendingOrders();
 }
 
-// Shows the reward of the last battle as soon as the account contains it. There is none if the
+// Shows the reward of the last battle as soon as the account contains it. Shows nothing if the
 // player did not leave the battle regularly.
 void HomeEntry::Reward() {
     const auto* battle = app.Find<BattleData>();

@@ -16,7 +16,7 @@ public:
     void Update() override;
 
 private:
-    Task<> Run();      // after loading: calls FirstMain, then reopens the last battle's screen
+    Task<> Run();
     void FirstMain();  // prepares reward and offers when the home screen opens
     void Reward();
     void PostponePopups();

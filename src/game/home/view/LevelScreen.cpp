@@ -187,8 +187,7 @@ void LevelRow::AskToStartStoryBattle() {
     ShowQuestion(app, "是否进入剧情？", enter).stringButton = "是";
 }
 
-// The list of everything that levels unlock. Rows that the player has unlocked since the last visit
-// open one by one.
+// The list of everything that levels unlock.
 class LevelList : public TableView<MedalData> {
 public:
     LevelList(Object& object, int seenLevel)

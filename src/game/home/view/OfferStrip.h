@@ -18,5 +18,5 @@ private:
 };
 
 // Opens an offer over the home screen. `isAbleToDestroyInAnimShowing` means that the player can
-// close the offer while it is still appearing. It is false for offers that open by themselves.
+// close the offer while it is still appearing.
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

@@ -11,16 +11,15 @@ void OpenWeb(App& app, const std::string& url);  // shows a page such as the use
 void OpenMoreScreen(App& app);  // player search, leaderboards and the catalogue of all equipment
 void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
-// Shows what each level unlocks. Opening it also marks the latest level-up as seen, so that the
-// home screen stops announcing it.
+// Shows what each level unlocks. Opening it also marks the latest level-up as seen.
 void OpenPlayerLevelScreen(App& app);
 
 // Shows the rewards for reaching each level: moon dust for everybody, and more for players who have
 // bought the extended rewards.
 void OpenLevelRewards(App& app);
 
-// Shows four tasks, such as sharing the game. Each brings 100 moon dust once. They are for players
-// of the mini game, the edition that runs inside another app.
+// Shows four tasks, such as sharing the game. They are for players of the mini game, the edition
+// that runs inside another app.
 void OpenOnboarding(App& app);
 void UnableToNotify(App& app);  // explains how to allow notifications after a refusal
 

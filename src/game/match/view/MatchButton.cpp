@@ -115,7 +115,7 @@ void MatchButton::Show(MatchButtonState state) {
     const bool isCalled =
         before == MatchButtonState::Normal && state == MatchButtonState::Uncancellable;
     if (isCalled)
-        // the friend has started the battle, so no tap has played this sound
+        // the friend has started the search, so no tap has played this sound
         PlaySFX(app, "confirm");
     else if (state == MatchButtonState::Uncancellable)
         PlaySFX(app, "found");

@@ -62,8 +62,7 @@ void Gallery::UpdatePhotoPages() {
     }
 }
 
-// Moves and scales an image from one box on the screen to another. Used to open and close the
-// gallery.
+// Moves and scales an image from one box on the screen to another.
 static void AnimateImageBetween(Rect& image, const Box& from, const Box& to,
                                 std::function<void()> onFinished) {
     const auto setBox = [&image](glm::vec4 box) {
@@ -107,7 +106,6 @@ void Gallery::DestroyGallery() {
                         [this](float alpha) { background.color.a = alpha; });
 }
 
-// Loads the large image of the current page first, then those of the next and the previous page.
 Task<> Gallery::LoadLargeImages() {
     for (const int pageIndex : {current, current + 1, current - 1})
         co_await LoadLargeImage(pageIndex);

@@ -12,9 +12,8 @@ Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 // failure.
 Task<bool> DownloadAndUpload(App& app, std::string url);
 
-// Adds the player's photo from the platform where they have signed in. The platform provides the
-// URL of a small image, and this function downloads the large version. Meant for builds for
-// mini-game platforms, when a new player signs in; nothing calls it so far.
+// Adds the player's photo from the platform where they have signed in. `url` is that of a small
+// image; this function downloads the large version.
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view url);
 // Downloads the player's photo from the platform and adds it to their profile. Shows the loading
 // overlay meanwhile, and a toast if it fails.

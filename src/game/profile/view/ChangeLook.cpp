@@ -53,7 +53,7 @@ ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
     SelectAppearanceCategory(Skin);
 }
 
-// Shows the player's own face and hair, without equipment or a weapon in front of them.
+// Shows the player's own face and hair instead of a hat or mask, and no weapon.
 void ChangeLook::DressPortrait() {
     DressedFigure& figure = portrait.player.figure;
     figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
@@ -151,8 +151,7 @@ void ChangeLook::SelectAppearanceCategory(Category category) {
 }
 
 // Moves the camera closer: to the whole figure while the player chooses the skin, to the face for
-// hair and eyes. The default camera is further away, to leave room for hats and weapons. For the
-// eyes, the figure also turns to the front.
+// hair and eyes. For the eyes, the figure also turns to the front.
 void ChangeLook::ZoomToFaceOrBody(bool showsFace) {
     const glm::vec2 targetView = showsFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 currentView(camera.fieldOfView / defaultCamera.fieldOfView,

@@ -31,8 +31,8 @@ void AlertPvpRecords::Start() {
     list.UpdateContents();
 }
 
-// Starts a rematch. Loads the season first, because it contains the number of today's duels: the
-// first ones of a day are free, the others cost star dust.
+// Starts a rematch. Loads the season first, because it contains the number of today's duels, on
+// which the price depends.
 static Task<> StartRematch(App& app, int enemy, int recordId) {
     const std::string reason = WhyBusy(app, "反击");
     if (!reason.empty()) co_return ToastPlayer(app, reason);

@@ -14,6 +14,5 @@ public:
     std::function<void(const PvpRecord&)> OnRevenge;
 };
 
-// Loads the fights and shows them in the dialog. From there, players can open the profiles of their
-// opponents and start rematches.
+// Loads the fights and shows them in the dialog.
 void OpenPvpRecords(App& app);

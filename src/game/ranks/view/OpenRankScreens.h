@@ -3,8 +3,7 @@
 
 class App;
 
-// Opens the leaderboard for the highest levels or for the best equipment. If the player has entered
-// a city, it has a tab for their province and one for the world.
+// Opens the leaderboard for the highest levels or for the best equipment.
 void OpenLeaderboard(App& app, bool isLevel);
 
 // Loads the ranked season. If that fails, returns false and shows a toast.
@@ -13,7 +12,7 @@ Task<bool> FetchRankedSeason(App& app);
 // Opens the screen for ranked duels, with leaderboards and the search for opponents. Call
 // `FetchRankedSeason` first: it loads the data for this screen and for the next one.
 void OpenRankedDuelScreen(App& app);
-// Opens the screen with the rewards for ranked duels. Some of them need the season pass.
+// Opens the screen with the rewards for ranked duels.
 void OpenSeasonRewards(App& app);
 
 // Starts a ranked duel against the boss that copies the player `userId`, or a rematch if

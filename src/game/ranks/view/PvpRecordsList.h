@@ -4,8 +4,7 @@
 #include "game/data/PvpRecord.h"
 #include "game/ui/view/UiKit.h"
 
-// A list of fights of other players against the boss that copies this player. Each row shows the
-// time, the opponents, the result and the reward.
+// A list of fights of other players against the boss that copies this player.
 class PvpRecordsList : public TableView<PvpRecord> {
 public:
     explicit PvpRecordsList(Object& object);

@@ -3,9 +3,8 @@
 #include "game/ui/view/UiKit.h"
 
 // The card above the leaderboards of ranked duels. It shows the season and the progress to the next
-// reward. Other players do not fight against the player, but against a boss with the player's
-// equipment. The buttons of the card explain the rewards of duels, and lead to this equipment, the
-// boss's treasures and its fights.
+// reward. Its buttons explain the rewards, and lead to the equipment, treasures and fights of the
+// boss that copies the player.
 class SeasonalRankHeader : public Component {
 public:
     explicit SeasonalRankHeader(Object& object);

@@ -37,8 +37,7 @@ private:
     SeasonLeaderboardCard& card;
 };
 
-// A leaderboard of the season. The one for the player's group is loaded together with the season.
-// The one for all players is loaded page by page, and again for each new season.
+// A leaderboard of the season.
 class SeasonLeaderboard : public TableView<SeasonalRankInfo> {
 public:
     SeasonLeaderboard(Object& object, bool isGroupLeaderboard);

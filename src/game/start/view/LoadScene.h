@@ -34,7 +34,8 @@ private:
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;  // loading progress from 0 to 1
-    // The required notices stay visible at least until `Clock::realTime` reaches this time.
+    // When the app starts, the loading screen stays visible at least until `Clock::realTime`
+    // reaches this time.
     double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;
 };

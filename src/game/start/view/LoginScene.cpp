@@ -74,8 +74,7 @@ struct ExampleCharacter {
     }
 };
 
-// Shows the two example figures: a wizard, and a knight in a turkey costume. They are small and
-// high on the screen, above the buttons.
+// Shows the two example figures. They are small and high on the screen, above the buttons.
 void LoginScene::ShowExampleCharacters() {
     StructUser wizard, knight;
     ExampleCharacter{{.hair = 4}, 5, 5, 5}.Equip(wizard);
@@ -160,10 +159,9 @@ Task<> LoginScene::SignIn(SignInMethod method) {
     GetTokenAndLoad(app, player->token, player->userId);
 }
 
-// Asks the host app to sign the player in, for which it opens another app. The host app's response
-// has the same message number as the request. The loading overlay is visible for a moment before
-// the other app opens. If that app does not open, the overlay disappears, so that the player can
-// choose another way to sign in.
+// Asks the host app to sign the player in, for which it opens another app. The loading overlay is
+// visible for a moment before the other app opens. If that app does not open, the overlay
+// disappears, so that the player can choose another way to sign in.
 static Task<PlatformMessage> CallHostApp(App& app, std::int32_t messageId) {
     co_await Seconds(app.loop, 0.5);
     const PlatformMessage request{.messageId = messageId};

@@ -6,7 +6,7 @@
 class SceneFade : public WeakRefTarget {
 public:
     explicit SceneFade(App& app);
-    void FadeOutScene();  // called when the loading screen has been created
+    void FadeOutScene();
 
 private:
     App& app;

@@ -165,8 +165,6 @@ void Alert4SevenDays::HandleGiftClick(const SevenGiftItem& gift) {
     }
 }
 
-// Claims moon chests. When the game server has confirmed it, the account changes, and this updates
-// the gifts in the dialog.
 Task<> Alert4SevenDays::ClaimMoonChests() {
     const auto response =
         co_await WithLoadingOverlay(app, app.Get<Account>().Execute<ClaimMoonGiftOfSevenRequest>());

@@ -2,8 +2,7 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// Shows the seven gifts for new players, who get at most one a day. The player claims the available
-// gift by tapping it.
+// Shows the seven gifts for new players, who get at most one a day.
 class Alert4SevenDays : public Dialog {
 public:
     using Dialog::Dialog;

@@ -17,8 +17,7 @@ void Buy(App& app, const IapProduct& product, int guildId = 0);
 void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
 bool CheckCanPay(App& app, const Price& price);
 
-// Shows the former price of an offer, crossed out. The line is behind the text, so that the price
-// remains readable.
+// Shows the former price of an offer, crossed out.
 void AddStruckThroughPrice(Rect& place, const std::string& price, Color textColor, Color line);
 // Shows the former price on a button. The button's own text must leave space for it: "      ￥68".
 void AddDiscountTag(Rect& button, const std::string& priceBefore);

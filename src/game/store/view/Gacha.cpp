@@ -127,11 +127,10 @@ void Gacha::Update() {
 }
 
 Task<> Gacha::RunChestAnimation() {
-    // The chest opens after 0.6 seconds, even if the response arrives earlier.
+    // The chest stays closed for at least 0.6 seconds, even if the response arrives earlier.
     const double ready = app.loop.clock.time + 0.6;
     Fade(1, [this] { HideMainScene(app, true); });
-    // If there are unseen items from earlier chests, only these are shown. The player then does not
-    // open or pay for another chest.
+    // If there are unseen items from earlier chests, only these are shown.
     if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
     itemsToShow = LoadUnseenItems(app);

@@ -2,7 +2,7 @@
 #include "game/store/OpenChest.h"
 
 // Opens a chest, a gift or a gem chest with an animation: first a card for each item, then an
-// overview of all items. Callers must check before that the player can open it. If the player has
-// unseen items from earlier chests, those are shown instead, and the chest remains closed.
+// overview of all items. If the player has unseen items from earlier chests, only those are shown,
+// and no chest is opened.
 void ShowGacha(App& app, GachaType type, int index, bool allOpen = false, int guildId = 0);
 void ShowUnseenItems(App& app);

@@ -4,8 +4,7 @@
 #include "engine/screen/RenderTarget.h"
 #include "engine/screen/canvas/Rect.h"
 
-// A 3D model of the chest from which drawn items fly out, with its effects. It fills its rectangle
-// and is transparent around the chest. The chest shakes until it opens.
+// A 3D model of the chest from which drawn items fly out, with its effects.
 class GachaChest : public Component {
 public:
     GachaChest(Object& object, const std::string& model);

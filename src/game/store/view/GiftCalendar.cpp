@@ -183,8 +183,7 @@ void GiftCalendar::ShowTodaysGift(DailyGift gift) {
     cell.text->style.color = isClaimed ? UiKit::no : UiKit::red;
 }
 
-// Claims a gift, or tells the player why they cannot. The gift is shown as claimed when the game
-// server has confirmed it.
+// Claims a gift, or tells the player why they cannot.
 void GiftCalendar::TryClaimGift(int day, DailyGift gift) {
     PlaySFX(app, "tap");
     if (gift == CardGift && !HasMonthlyCard()) return ToastPlayer(app, texts.cardRequiredText);

@@ -39,11 +39,11 @@ public:
     void Update() override;
 
 protected:
-    // Updates the whole screen. Derived classes call this when one of the virtual functions below
-    // would return a new result.
+    // Updates the screen. Derived classes call this when a virtual function below would return a
+    // new result.
     void Refresh();
 
-    virtual std::int64_t GetCardEndTime() const = 0;  // the card unlocks more gifts
+    virtual std::int64_t GetCardEndTime() const = 0;  // in Unix seconds
     virtual std::int64_t GetLastClaimTime(DailyGift gift) const = 0;
     // Returns why an unlocked gift cannot be claimed yet, or null.
     virtual const char* GetUnavailableReason(DailyGift) const { return nullptr; }

@@ -5,8 +5,7 @@
 
 namespace {
 
-// Sells packs of moon dust, a currency. Players get more moon dust when they buy a pack for the
-// first time.
+// Sells packs of moon dust, a currency.
 struct MoonDust : Dialog {
     using Dialog::Dialog;
     void Start() override;

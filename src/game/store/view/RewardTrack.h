@@ -41,8 +41,8 @@ public:
 
 protected:
     Label* title = nullptr;  // null before Start
-    // Updates the whole screen. Derived classes call this when one of the virtual functions would
-    // return a new result.
+    // Updates the screen. Derived classes call this when a virtual function would return a new
+    // result.
     void Refresh();
 
     virtual std::string GetStatusText() const {
@@ -71,7 +71,7 @@ private:
 };
 
 // Converts a table of rewards to rows. `number` is the column that says when a reward is unlocked,
-// such as the player's level. It is a parameter, because its name differs between the tables.
+// such as the player's level.
 template <class Meta>
 std::vector<RewardTrack::Row> CreateRows(const std::vector<Meta>& table,
                                          std::int32_t Meta::*number) {

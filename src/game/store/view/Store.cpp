@@ -102,8 +102,7 @@ void StoreHolder::AddStoreCells() {
             .Add<StoreCell>(section.type, i);
 }
 
-// Adds the moon chest, with a text that says when the next guaranteed item comes. A link in the
-// text opens the selection of the wished suit.
+// Adds the moon chest, with a text that says when the next guaranteed item comes.
 void StoreHolder::AddMoonChest() {
     Label& guaranteeText = AddStoreDescription(6);
     app.Get<Data>().account.Watch(guaranteeText, &StructMe::dream,

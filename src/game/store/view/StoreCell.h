@@ -3,7 +3,7 @@
 #include "game/ui/view/UiKit.h"
 
 // An offer in the store, with its picture and price. A tap buys it, after a confirmation if it is
-// not free. The cell is updated when the account changes.
+// not free.
 class StoreCell : public Component {
 public:
     StoreCell(Object& object, TypeStore type, int index);

@@ -13,8 +13,7 @@ public:
     // empty.
     std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
-    // Called when the player taps a link about the item's gems, for example to add one or to unlock
-    // the gem slots. The argument is the link.
+    // Called when the player taps a link about the item's gems. The argument is the link.
     std::function<void(const std::string&)> OnGemCommand;
 
 protected:

@@ -17,8 +17,8 @@ public:
     void OnDestroy() override;
 
     bool showCloseButton = true;  // false: only the dialog's own buttons close it
-    // false: during the first 0.6 seconds, Dismiss does nothing, so that taps outside of the
-    // dialog, its close button and the back key do not close it
+    // false: during the first 0.6 seconds, Dismiss does nothing, so the player cannot close the
+    // dialog
     bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;
@@ -34,8 +34,8 @@ protected:
 
     // Opens a card of this height, in layout units, in the middle of the screen.
     void Open(float height, BackKeyHandling back = BackKeyHandling::WhenTopmost);
-    // SetHeight and Appear together do the same as Open: SetHeight sets the height of the card, and
-    // Appear shows it. For dialogs whose height is calculated later or changes.
+    // SetHeight and Appear together do the same as Open, for dialogs whose height is calculated
+    // later or changes.
     void SetHeight(float height);
     void SetCardLeft(float pixels);
     void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);

@@ -14,6 +14,5 @@ struct InputStyle {
     std::function<void()> onReturn;
 };
 
-// Turns a rectangle into a text field. The text has a margin of one layout unit on the left and on
-// the right.
+// Turns a rectangle into a text field.
 TextField& AddInputField(Rect& frame, const InputStyle& style);

@@ -21,8 +21,8 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
     const LookItem item = FillInQuality(
         tables, owned ? *owned : LookItem{.id = lookItem.id, .typeItem = lookItem.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
-    // The item can belong to a suit: a set of items that gives a skill when all are equipped. The
-    // alert links to a description of this skill, with its values for a suit of this level.
+    // The alert links to a description of the suit's skill, with its values for a suit of this
+    // level.
     constexpr int suitLevel = 7;
     const auto facade = ToLookFacade(tables, item, true, level);
     if (!facade) return nullptr;

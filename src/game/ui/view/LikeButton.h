@@ -3,8 +3,8 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A heart button with which the player likes somebody from the current battle, or removes the like.
-// It has no effect on friends.
+// A heart button with which the player likes somebody, or removes the like. It has no effect on
+// friends.
 class LikeButton final : public Component {
 public:
     LikeButton(Object& object, const StructUser& user);

@@ -3,8 +3,7 @@
 
 // The loading screen between two scenes, which LoadScene fills. It stays above the next scene until
 // that scene calls DestroyCanvas or FadeOutLoadingCanvas. The scene should do so when it is ready
-// and CanCloseLoadingScreen returns true, which means that players had enough time to read the
-// loading screen.
+// and CanCloseLoadingScreen returns true.
 struct LoadingScreen : Component {
     using Component::Component;
     // The loading screen stays visible at least until `Clock::realTime` reaches this time.

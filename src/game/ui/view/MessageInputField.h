@@ -3,9 +3,7 @@
 #include "game/ui/view/InputField.h"
 
 // The input bar at the bottom of a chat: a text field, a button that shows emoji in place of the
-// keyboard, and a send button. The bar and the list of messages both use KeyboardHeight, so they
-// move up together with the keyboard or the emoji. The bar's rectangle must be as wide as the
-// screen.
+// keyboard, and a send button. The bar's rectangle must be as wide as the screen.
 class MessageInputField : public Component {
 public:
     enum class KeyboardType { NONE, TEXT, EMOJI };

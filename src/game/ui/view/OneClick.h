@@ -10,6 +10,5 @@ void OnTap(Rect& rect, TouchHandler action);       // same as OneClickRx, with a
 // read yet.
 void OnBackdropClick(Rect& rect, TouchHandler action);
 
-// Returns whether the finger moved too far for a click, for example to go back or to steer. Large
-// cards that offer a choice ignore such clicks.
+// Returns whether the finger moved too far for a click, for example to go back or to steer.
 bool IsSwipe(const TouchEvent& click);

@@ -4,8 +4,7 @@
 
 class App;
 
-// Opens screens to which many others link. Each function is defined next to its screen. Screens
-// that include only this header do not depend on each other.
+// Opens screens to which many others link. Each function is defined next to its screen.
 
 // Opens the profile of any player. `loadout` chooses which of their equipment is shown. After a
 // battle, `battleSnapshot` is the player as seen there, because the equipment may have changed
@@ -23,6 +22,5 @@ void OpenMoonDustOffers(App& app);
 
 void GoToMoonChests(App& app);
 
-// Hides the main scene, so that it is not drawn. Effects that cover the whole screen use this, such
-// as an opening chest.
+// Hides the main scene, so that it is not drawn.
 void HideMainScene(App& app, bool isHidden);

@@ -23,8 +23,7 @@ void Confetti::Start() {
     for (int i = 0; i < pieceCount; ++i) ThrowConfettiPiece(i);
 }
 
-// Throws one piece of confetti from the middle of the screen, more up than down, and lets it fall.
-// Every third piece is a star.
+// Throws one piece of confetti from the middle of the screen, and lets it fall.
 void Confetti::ThrowConfettiPiece(int index) {
     static constexpr Color paperColors[] = {UiKit::yellowDeep, UiKit::purple, UiKit::blue,
                                             UiKit::red};

@@ -173,8 +173,7 @@ void Screen::OnBackClick() {
     onBackEasy.Emit();
 }
 
-// Closes the dialogs that were opened after a screen, which is now closing. Otherwise, the player
-// could return to the closed screen with their buttons.
+// Closes the dialogs that were opened after a screen, which is now closing.
 static void CloseDialogsAbove(const Object& screen) {
     bool isAbove = false;
     for (const auto& other : screen.parent->Children()) {

@@ -13,7 +13,7 @@ public:
     explicit Screens(App& app) : app(app) {}
 
     std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest first
-    // Emitted when a screen changes its state. Scenes use it to hide while a screen covers them.
+    // Emitted when a screen changes its state.
     Event<VCState> vcState;
     bool IsSceneCovered() const;
 

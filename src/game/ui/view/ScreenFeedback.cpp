@@ -25,9 +25,8 @@ static bool IsFightVisible(const App& app) {
 
 namespace {
 
-// Fades a toast in and out. It is visible for two seconds. If the player touches the screen, the
-// toast closes earlier, but stays long enough to be read: the player may have read it already and
-// be opening another page.
+// Fades a toast in and out. It is visible for two seconds. A touch closes it earlier, except during
+// a fight.
 class ToastLifetime : public Component {
 public:
     explicit ToastLifetime(Object& object) : Component(object), toast(GetOrAddRect(object)) {

@@ -7,9 +7,8 @@ class ScreenFeedback : public MessageDisplay {
 public:
     explicit ScreenFeedback(App& app) : app(app) {}
 
-    // Shows a short message that closes by itself, even after a change of the scene. It is at the
-    // top of the screen, where it does not cover what it refers to; in battle, it is below the
-    // elements at the top.
+    // Shows a short message at the top of the screen. It closes by itself, and stays visible when
+    // the scene changes.
     void Toast(std::string_view text) override;
     void HideToast() override;
     // Shows a message that the player closes. During a fight, it is a toast instead.

@@ -58,8 +58,7 @@ void WelcomeScene::NextStep() {
     });
 }
 
-// Starts the tutorial battle, which is described by story 1 in the tables. If it cannot start, the
-// player goes to the home screen.
+// Starts the tutorial battle, which is story 1 in the tables.
 Task<> WelcomeScene::StartTutorialBattle() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0)  // a new player whose account has not been loaded yet

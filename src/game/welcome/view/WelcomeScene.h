@@ -5,8 +5,7 @@
 
 // The first steps of a new player: real name, nickname, appearance and photos, each on its own
 // screen. The game server stores how many steps are finished, so players who close the game go on
-// at the same step. The player's figure on the isle is visible in the background, except while the
-// player chooses the appearance.
+// at the same step.
 class WelcomeScene : public Component {
 public:
     explicit WelcomeScene(Object& scene);

@@ -31,9 +31,8 @@ static void ShowWarRewards(App& app) {
     ShowAlert(app, text, "奖励").showCloseButton = true;
 }
 
-// In the guild war, a boss that copies the player's equipment defends the guild. Opens the editor
-// for the treasures that give this boss its powers. If the set is not complete yet, the editor
-// starts with the treasures for ranked duels.
+// Opens the editor for the treasures of the boss that copies the player and defends their guild. If
+// the set is not complete yet, the editor starts with the treasures for ranked duels.
 static Task<> ChooseTreasuresForDefendingBoss(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());

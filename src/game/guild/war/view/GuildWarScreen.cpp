@@ -70,7 +70,7 @@ static bool CheckCanAttackInGuildWar(App& app) {
 
 static Task<> StartGuildPkBattleAsync(App& app) {
     // Checks this again, because a friend may have joined the team while the player was asked to
-    // confirm the attack. Players in a team cannot attack.
+    // confirm the attack.
     if (!CheckCanAttackInGuildWar(app)) co_return;
     auto& war = app.Get<GuildWarService>();
     std::optional<LoadingOverlay> loadingOverlay(app);
