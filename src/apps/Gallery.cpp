@@ -151,8 +151,8 @@ private:
         return actor;
     }
 
-    // Adds the players, enemies and NPCs of a room, and opens its door. Returns the first player's
-    // position.
+    // Adds the players, enemies and NPCs of a room, and the light in its open door. Returns the
+    // first player's position.
     glm::vec3 AddActors(const RoomDefinition& definition) {
         const SpawnPoints starts = FindPlayerStarts(definition.grid, SpawnLayout::TwoPlayers);
         for (const glm::vec3& start : {starts.positionP1, starts.positionP2}) {

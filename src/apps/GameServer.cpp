@@ -28,8 +28,7 @@ int main(int argc, char** argv) {
         const Tables tables(ResourceFolder(), true);
         const Settings settings;
         SetTimeZone(settings);
-        // Fail now if the salt is missing: without it, the server could not check the signed result
-        // of any duel, and every duel would count as lost.
+        // Fail now if the salt is missing, not when the first result of a battle must be checked.
         settings.GetText("BattleSalt");
         // Report a missing database: if the folder was mistyped, it would otherwise look as if all
         // players were gone.

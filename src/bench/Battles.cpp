@@ -183,8 +183,8 @@ void BenchFightsOnServer(BenchmarkReport& report, bool givesPlayersAllTreasures)
     report.ExpectAtMost(name, best * 1000 / seconds, givesPlayersAllTreasures ? 1000 : 500, "ms");
 }
 
-// Floods one battle with as many packets as a thread can send; half of them ask to join. Returns
-// the largest delay of a frame in seconds.
+// Floods one battle with as many packets as a thread can send; half of them are invalid requests to
+// join. Returns the largest delay of a frame in seconds.
 double MeasureFrameDelayUnderPacketFlood(BattleRooms& rooms, std::uint16_t port) {
     std::atomic<int> sent = 0;
     rooms.GetAndResetMaxFrameDelay();

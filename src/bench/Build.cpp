@@ -40,9 +40,7 @@ void BenchProjectBuild(BenchmarkReport& report) {
     report.ExpectAtMost("building and testing a change of battle/fighters", battleChangeTime / 1000,
                         10, "s");
 
-    // An edit in the source folder `account` must not rebuild the code of battles. A rebuild could
-    // also change the protocol version, and clients and servers with different versions cannot play
-    // together.
+    // An edit in the source folder `account` must not rebuild the code of battles.
     RunShellCommand(
         "touch src/game/account/*.cpp src/game/account/*.h && "
         "cmake --build build-bench --target battle");

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int playerCount = 50'000, chatCount = 30, messageCount = 10'000;
 
-// A game server with 50,000 players who have played this season, in guilds of ten. One of them has
+// A game server with many players who have played this season, and are in guilds. One of them has
 // long conversations with others.
 class CrowdedServer {
 public:

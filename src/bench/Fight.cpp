@@ -76,7 +76,6 @@ private:
         fighters.push_back(&fighter);
     }
 
-    // Shows hits on all fighters: the players hit three enemies each, which hit back.
     void ShowHitEffects() {
         for (Character* fighter : fighters) {
             if (fighter->IsPlayer()) PlayEffect(fighter->object, "SlashHeavy", {0, 0.7f, 0}, 0, 3);

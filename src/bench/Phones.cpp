@@ -113,7 +113,7 @@ private:
     std::string token;
 };
 
-// What the game server needs for 10,000 phones that wait for notices.
+// What the game server needs for `phoneCount` phones that wait for notices.
 struct Costs {
     double memory;            // kilobytes for each phone
     double waitingTime;       // milliseconds of processor time in each second

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Changes between the home scene and battles, as the game does.
+// Changes between the home scene and battles.
 class SceneSwitcher {
 public:
     SceneSwitcher() { RegisterGraphicsServices(client.app); }

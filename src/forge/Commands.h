@@ -24,7 +24,7 @@ void BakePictures(const Arguments& arguments);
 // Reduces fonts to the characters that the game needs.
 // Usage: forge fonts CHARACTER_LIST_FILE REGULAR_FONT BOLD_FONT EMOJI_FONT OUTPUT_FOLDER
 void BakeFonts(const Arguments& arguments);
-// Draws the frequencies of sounds over time, so that authors can compare sounds by eye.
+// Draws the frequencies of sounds over time.
 // Usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...
 void DrawSpectrograms(const Arguments& arguments);
 // Compares the sections of a piece of music, lists likely mistakes in it, and can draw its notes.

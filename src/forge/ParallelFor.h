@@ -31,8 +31,7 @@ inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)
     if (failure) std::rethrow_exception(failure);
 }
 
-// Deletes all files below `folder` except `outputFiles`. The deleted files were written by earlier
-// builds, and their sources no longer exist.
+// Deletes all files below `folder` except `outputFiles`.
 inline void RemoveStaleFiles(const std::set<std::filesystem::path>& outputFiles,
                              const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> staleFiles;

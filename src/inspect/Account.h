@@ -9,6 +9,5 @@ std::string InspectAccount(const std::vector<std::string>& arguments);
 
 struct StructMe;
 // Reads an account from a JSON file. The file contains either the account or a game server's
-// response with the account. Throws ContentError if there is no account, for example because the
-// server has refused the request.
+// response with the account. Throws ContentError if there is no account.
 StructMe ReadAccount(const std::filesystem::path& file);

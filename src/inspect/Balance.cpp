@@ -67,7 +67,6 @@ struct RunResult {
     std::map<std::string, int> hitsByEnemy;
 };
 
-// Returns how long people need for their decisions in a room of this type.
 double GetPlayerDecisionSeconds(TerrainType type) {
     switch (type) {
         case TerrainType::EVENT:

@@ -141,8 +141,6 @@ void BattleScript::StartBattle(CommandArguments& arguments) {
     });
 }
 
-// Prints the errors of the simulated server and clients to standard error. Each error is printed
-// only once.
 static void PrintErrors(BattleScript& script) {
     if (!script.battle) return;
     const auto printErrors = [](const char* name, SimPeer& peer) {

@@ -17,8 +17,7 @@
 #include "game/data/TreasureIds.h"
 #include "game/data/TreasureRows.h"
 
-// Returns an error for each enemy that has a row in the table but no state machine. With such an
-// enemy, neither clients nor servers start.
+// Returns an error for each enemy that has a row in the table but no state machine.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     const StateMachines machines(resources / "Machines.txt");
@@ -31,8 +30,7 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
 }
 
 // Checks that each kind of trap has a piece in RoomPieces.txt, and that each piece of a trap there
-// belongs to a kind of trap. If a piece is missing, neither clients nor servers start. A piece
-// without a kind of trap would never do any damage.
+// belongs to a kind of trap.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     std::set<std::string> traps;

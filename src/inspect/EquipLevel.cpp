@@ -10,8 +10,8 @@
 static constexpr int maxKinds = 26;
 
 static int GetItemLevel(int finds) {
-    // Number of finds from which an item counts as level 6 to 10. In the game, epic items already
-    // reach levels 9 and 10 with 19 and 25 finds.
+    // Number of finds from which an item counts as level 6 to 10. In the game, epic items need
+    // fewer finds for levels 9 and 10.
     static constexpr int findsForLevels[] = {3, 7, 13, 23, 43};
     return 5 + static_cast<int>(std::ranges::upper_bound(findsForLevels, finds) - findsForLevels);
 }

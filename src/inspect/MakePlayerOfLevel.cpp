@@ -31,9 +31,7 @@ public:
             AddItem(FillInQuality(tables, {.id = startItemId, .typeItem = type}));
     }
 
-    // Adds the items from all chests that a player opens until they have won this many battles. The
-    // chance of epic items in star chests grows with the player's level, and therefore with the
-    // wins.
+    // Adds the items from all chests that a player opens until they have won this many battles.
     void OpenChestsForWins(int wins) {
         const double days = wins / winsPerDay;
         for (int drawn = 0; drawn < days * itemsPerDay; ++drawn) {

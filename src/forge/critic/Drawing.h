@@ -10,7 +10,6 @@ public:
     ~Drawing();
     Drawing(const Drawing&) = delete;
 
-    // Sets the colour for everything that is drawn afterwards.
     void SetColour(double red, double green, double blue);
     void FillRectangle(double left, double top, double width, double height);
     void DrawText(double left, double bottom, const std::string& text);

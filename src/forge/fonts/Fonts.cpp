@@ -96,9 +96,9 @@ static Face OpenFontFace(const std::string& font) {
     return Face(hb_face_create(blob.get(), index));
 }
 
-// Removes the hinting and all layout features except kerning, which halves the size of the font.
-// The game only shows horizontal text, and does not support scripts such as Arabic, whose letters
-// change their form within a word.
+// Removes the hinting and all layout features except kerning, to make the font smaller. The game
+// only shows horizontal text, and does not support scripts such as Arabic, whose letters change
+// their form within a word.
 static void KeepOnlyKerning(hb_subset_input_t* input) {
     hb_set_t* features = hb_subset_input_set(input, HB_SUBSET_SETS_LAYOUT_FEATURE_TAG);
     hb_set_clear(features);
@@ -121,9 +121,8 @@ static void SaveFontSubset(hb_face_t* face, hb_subset_input_t* input, const fs::
     std::ofstream(file, std::ios::binary).write(bytes, size);
 }
 
-// Adds all characters that players may use in texts, including rare Chinese and Korean ones.
-// These rare characters make up four fifths of the font file. Only the regular font gets them: the
-// bold font would become too large.
+// Adds all characters that players may use in texts, including rare Chinese and Korean ones. The
+// rare ones make up most of the font file, so only the regular font gets them.
 static void AddDisplayableCharacters(hb_set_t* characters) {
     for (const CharacterRange& range : GetDisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);

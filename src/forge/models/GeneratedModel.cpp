@@ -105,9 +105,8 @@ DistanceField CombineDistanceFields(const PlacedPrimitives& primitives) {
     };
 }
 
-// Moves eyes, noses, buttons and other primitives with `snapsToSkin` onto the skin, which is the
-// surface around all primitives that can blend with each other. So authors do not need to know
-// exactly where this surface is.
+// Moves primitives with `snapsToSkin` onto the skin, which is the surface around all primitives
+// that can blend with each other.
 void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
     PlacedPrimitives blended;
     for (const PlacedPrimitive& placedPrimitive : primitives)
@@ -194,8 +193,7 @@ Mesh BuildSingleMesh(const PlacedPrimitive& placedPrimitive) {
     return mesh;
 }
 
-// Darkens vertices in creases and on undersides. The result is stored in the colours of the
-// vertices, so it takes no time when the game runs. Skin gets a warmer shade than everything else.
+// Darkens vertices in creases and on undersides.
 void BakeAmbientOcclusion(Mesh& mesh, const std::vector<PlacedPrimitive>& primitives, bool isSkin) {
     const vec3 shade = isSkin ? vec3(0.9f, 0.7f, 0.66f) : vec3(0.52f, 0.42f, 0.55f);
     for (Vertex& v : mesh.vertices) {

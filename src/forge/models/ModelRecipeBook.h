@@ -37,8 +37,8 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     // Only for Paint: width of the soft edge of the painted spot, as a fraction of the size of the
     // spot.
     float paintedSpotEdgeBlur = 0.1f;
-    // Moves the primitive, for example an eye or a button, onto the surface of the model's body
-    // (the skin) and turns its z axis outwards.
+    // Moves the primitive onto the surface of the model's body (the skin) and turns its z axis
+    // outwards.
     bool snapsToSkin = false;
     // With `snapsToSkin`: the point that is moved onto the skin. The primitive moves together with
     // it.
@@ -91,8 +91,7 @@ struct ModelRecipe {
     float scale = 1;  // scale factor of the finished model with its bones and clips
     // Default number of sides of the TurnedShape and Ring primitives that follow in the file.
     int sidesPerRoundShape = 10;
-    // Default `blendDistance` of the solid primitives that follow in the file. Primitives that are
-    // this close flow into each other.
+    // Default `blendDistance` of the solid primitives that follow in the file.
     float blendDistance = 0.06f;
     std::string layer = "body";  // default `layer` of the primitives that follow in the file
 };

@@ -137,8 +137,7 @@ Mesh BuildSurfaceMesh(const DistanceField& field, vec3 minCorner, vec3 maxCorner
     return DistanceGrid(field, minCorner, maxCorner, cellSize).BuildMesh();
 }
 
-// Returns the index of the vertex at `p` and adds it if there is none. Neighbouring squares share
-// their vertices this way.
+// Returns the index of the vertex at `p` and adds it if there is none.
 static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     std::uint32_t i = 0;
     while (i < mesh.vertices.size() && distance(mesh.vertices[i].position, p) > 1e-4f) ++i;
@@ -146,8 +145,8 @@ static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     return i;
 }
 
-// Authors of models choose at least this many squares per side for primitives that are large on the
-// screen. So fewer triangles of these primitives are removed.
+// Primitives with at least this many squares per side are large on the screen, so fewer of their
+// triangles are removed.
 static constexpr int closeUpSquares = 10;
 
 // Creates the mesh of a convex primitive: starts with a cube of n x n squares per side and moves

@@ -38,7 +38,8 @@ struct ThumbnailJob {
     bool hasStickerEdge = true;      // adds a white edge and a shadow
 };
 
-// Finds models by name. A handmade model replaces the baked one of the same name.
+// Finds models by name. If several folders contain a model with the same name, the first folder
+// counts.
 class ModelFiles {
 public:
     explicit ModelFiles(const std::vector<fs::path>& folders) {

@@ -67,8 +67,7 @@ OpacityMask EnlargeShape(const OpacityMask& shape, ivec2 size, float radius) {
 }
 
 // Blurs an image in one direction: each pixel becomes the mean of its neighbours that are up to
-// `radius` pixels away. To be fast, it does not add up all neighbours for each pixel, but updates
-// their sum from one pixel to the next.
+// `radius` pixels away.
 OpacityMask Blur(const OpacityMask& mask, ivec2 size, int radius, bool isAcross) {
     OpacityMask blurred(size);
     const int lineCount = isAcross ? size.y : size.x, length = isAcross ? size.x : size.y;

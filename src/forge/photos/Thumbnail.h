@@ -11,8 +11,7 @@ struct Thumbnail {
 
 Thumbnail HalveSize(const Thumbnail& thumbnail);
 
-// Makes the image look like the other stickers in the interface: adds a white edge, `edgeWidth`
-// pixels wide, and a soft shadow below.
+// Adds a white edge, `edgeWidth` pixels wide, and a soft shadow below.
 void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth);
 
 // Throws ContentError.

@@ -93,7 +93,6 @@ private:
         return nullptr;
     }
 
-    // Adds the notes for a symbol of the tune's text, which is a note or a chord.
     void AddNotesOfSymbol(const Tune::TuneSymbol& symbol, int bar, double endTime,
                           std::minstd_rand& random, std::vector<Sampler::Note>& notes) const {
         double currentBar = bar + symbol.start;

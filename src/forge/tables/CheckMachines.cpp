@@ -65,8 +65,7 @@ private:
             if (line.Next() == "from") ExpectProjectileMuzzleExists(line.Next());
     }
 
-    // An effect can also have numbered variants: NAME1, NAME2 and so on. For example, each of the
-    // four kings has its own.
+    // An effect can also have numbered variants: NAME1, NAME2 and so on.
     void ExpectVisualEffectExists(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("there is no effect " + name);

@@ -24,8 +24,8 @@ constexpr ItemAttribute attributes[] = {
 };
 constexpr int rangeKey = 9;
 
-// A theme is a word in an item's line of the source file. Themes of this kind, such as "heavy", set
-// an attribute to a fixed value, whatever the quality and level of the item.
+// A theme, such as "heavy", that sets an attribute to a fixed value, whatever the quality and level
+// of the item.
 struct LevelIndependentBonus {
     std::string_view name;
     int attributeKey;
