@@ -5,7 +5,7 @@
 #include <string>
 
 // Returns the number of rounds of a fuzz test: the usual number, multiplied by the environment
-// variable FUZZ. Long runs of a SANITIZE build find the most faults.
+// variable FUZZ.
 inline int GetFuzzRoundCount(int usualRounds) {
     const char* factor = std::getenv("FUZZ");
     return usualRounds * (factor ? std::atoi(factor) : 1);

@@ -1,5 +1,5 @@
 #pragma once
 #include <filesystem>
 
-// Returns the root folder of the project's sources, for tests that read source files.
+// Returns the root folder of the project's sources.
 std::filesystem::path SourceFolder();

@@ -16,7 +16,6 @@ struct TestFolder {
         return path / name;
     }
 
-    // Makes the names of folders that exist at the same time unique.
     static inline int createdFolderCount = 0;
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() /

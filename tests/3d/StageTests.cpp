@@ -256,7 +256,7 @@ TEST_CASE("a visual effect is removed once its duration is over") {
     CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
 
     const std::weak_ptr coin = fixture.app.Get<Models>().Get(Models::Effect, "Coin");
-    CHECK(!coin.expired());  // the model stays in memory, so that the next coin appears at once
+    CHECK(!coin.expired());  // the model stays in memory
     fixture.assets.UnloadABFromBattleScene();
     CHECK(coin.expired());
 }

@@ -87,7 +87,7 @@ TEST_CASE("requests send the stored token, except the sign-in") {
     phone.storage.SetString("token", "abc");
     (void)phone.Await(phone.api.Call<DiffuseHistoryRequest>());
     const Response<LoginData> login = phone.Await(phone.api.Login(LoginType::QQ, "ann", "proof"));
-    CHECK(login.status == RequestStatus::NoResponse);  // a response without a token counts as none
+    CHECK(login.status == RequestStatus::NoResponse);  // because the response has no token
 
     const std::vector<std::string> requests = server.ReceivedRequests();
     CHECK(requests[0].find("\r\nauthorization: Bearer \r\n") != std::string::npos);
@@ -225,8 +225,7 @@ TEST_CASE(
     while (server.ReceivedRequests().size() < 6) phone.Frame();
     phone.api.Logout();
     phone.storage.SetString("token", "bob's");
-    // This request tells a friend that the player is busy. It is not repeated if it fails, because
-    // the player may no longer be busy then.
+    // This request is not repeated if it fails, because the player may no longer be busy then.
     phone.api.SendInBackground<InviteBusyRequest>(4);
     const double end = phone.app.loop.clock.realTime + 10;
     while (phone.app.loop.clock.realTime < end) phone.Frame();
@@ -329,7 +328,7 @@ TEST_CASE("a duel's result is stored until the game server accepts or refuses it
         const auto firstResponse = phone.Await(phone.season.SendPendingResult());
         CHECK(phone.prefs.unconfirmedDuelReport.Get().empty() != isKept);
         if (isKept) continue;
-        // The result screen also calls this function.
+        // The second call returns the first response again.
         const auto secondResponse = phone.Await(phone.season.SendPendingResult());
         CHECK(secondResponse.message == firstResponse.message);
         CHECK(secondResponse.data.score == firstResponse.data.score);

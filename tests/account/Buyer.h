@@ -6,8 +6,8 @@
 #include "game/ui/Scenes.h"
 #include "tests/account/PhonePlayer.h"
 
-// A phone that shows the game's home screen. The test controls how the host app, which is the app
-// around the game and collects the payments, responds to them.
+// A client that can make purchases. The test controls how the host app, which contains the game and
+// collects the payments, responds to them.
 template <class Player>
 struct Buyer : Player {
     template <class... From>

@@ -53,7 +53,6 @@ private:
         Await(account.Execute<Request>(fields...));
     }
 
-    // These changes are shown immediately, without waiting for the response.
     void ChangeEquipment() {
         const StructItem& item = ChooseRandomItem();
         const int type = int(item.type), scheme = GetAccountData().itemScheme.scheme;
@@ -232,13 +231,11 @@ struct RandomFailures {
     int requestsUntilRecovery = 0;
 };
 
-// A phone that receives notices, and reloads the account when a new day begins, as on the home
-// screen.
+// A phone that receives notices, and reloads the account when a new day begins.
 struct ConnectedPhone : PhonePlayer {
     using PhonePlayer::PhonePlayer;
 
-    // Returns what still differs from the server after at most 20 seconds without any input. Some
-    // notices make the phone send another request, so the update takes a moment.
+    // Returns what still differs from the server after at most 20 seconds without any input.
     std::string WaitForNoDifference() {
         using namespace std::chrono;
         std::string difference = DifferenceFromServer(*this);

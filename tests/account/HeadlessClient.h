@@ -47,7 +47,6 @@ struct HeadlessClient {
         runAfterFrame();
     }
 
-    // Runs after each frame, for example to let a server in the same process handle requests.
     std::function<void()> runAfterFrame = [] {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     };

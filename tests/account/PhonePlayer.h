@@ -31,8 +31,7 @@ struct PhonePlayer : HeadlessClient {
         REQUIRE(Await(account.InfoMe()));
     }
 
-    // Changes the account on the game server, for example to add rewards. Then the phone loads the
-    // changed account.
+    // Changes the account on the game server. Then the phone loads the changed account.
     template <class Change>
     void EditAccount(Change edit) {
         edit(world.server.players.FindForUpdate(data.me->userId)->me);
@@ -48,7 +47,7 @@ struct PhonePlayer : HeadlessClient {
 };
 
 // Returns the fields in which the phone's account differs from the game server's, one on each line.
-// The second version first waits until the phone has no unfinished requests.
+// The second version first calls WaitUntilSynced.
 std::string DifferenceFromServer(const HeadlessClient& phone, World& world);
 inline std::string DifferenceFromServer(PhonePlayer& player) {
     player.WaitUntilSynced();

@@ -184,8 +184,7 @@ TEST_CASE(
     for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
     CHECK(ann.data.account.Get() == accountBefore);
 
-    // Once the server responds again, a new request is sent at once: it does not wait for the next
-    // automatic attempt.
+    // Once the server responds again, a new request does not wait for the next automatic attempt.
     ResumeServer(ann);
     const double startTime = ann.app.loop.clock.realTime;
     ann.runAfterFrame = [&world] {

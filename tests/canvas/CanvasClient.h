@@ -6,7 +6,7 @@
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 
-// A client with an invisible window. Tests send touches to it and run its frames.
+// A client with an invisible window.
 struct CanvasClient {
     explicit CanvasClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {

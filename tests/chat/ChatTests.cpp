@@ -684,8 +684,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     server.Commit();
     bob.Await(bob.account.Reload());
 
-    // Bob loses the battle with the ID 7 against a boss that copies Ann. Bob and Ann both get a
-    // reward.
+    // Bob loses the battle with the ID 7 against a boss that copies Ann.
     StructInfos room{.room = 7};
     room.P1.emplace().profile.user = bob.GetUserId();
     room.pvpBoss.emplace().profile.user = ann.GetUserId();
@@ -701,8 +700,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     CHECK(server.players.GetChangedPlayersExcept(0) == std::vector{ann.GetUserId()});
     server.Commit();
 
-    // The phone does not calculate the result of a payment itself. The server notifies the phone of
-    // the change, and the phone then loads the new balance.
+    // The phone does not calculate the result of a payment itself, so it must load the new balance.
     const int moon = myAccount().profile.moon;
     const auto moonOrder = ann.Await(ann.api.Call<WechatPrepayRequest>(0));
     (void)ann.Await(

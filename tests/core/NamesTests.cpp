@@ -25,7 +25,7 @@ static std::vector<std::string> TypesIn(const fs::path& file) {
 }
 
 // If two types have the same name, the linker silently uses the functions of one for both, which
-// corrupts memory.
+// can corrupt memory.
 TEST_CASE("no two types in the sources have the same name") {
     std::map<std::string, fs::path> filesByType;
     for (const auto& entry : fs::recursive_directory_iterator(SourceFolder() / "src")) {

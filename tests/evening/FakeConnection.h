@@ -31,7 +31,6 @@ struct FakeConnection : WeakRefTarget {
     // When each request without a response was first sent. The keys contain the path and the form,
     // which are the same for all attempts.
     std::map<std::string, double> unansweredSince;
-    // Tests can replace this function to lose certain requests or responses.
     std::function<Delivery(const std::string& path)> chooseMessageDelivery = [](auto&) {
         return Delivery::Delivered;
     };

@@ -61,10 +61,9 @@ struct RandomPlayer {
     std::map<const IapProduct*, int> announcedPurchaseCounts{};
     int refundCount = 0, announcedRefundCount = 0;
     int orderCount = 0;  // orders that were passed to the payment app
-    // Number of the order that the payment app shows; 0 if it is not open.
+    // Which of these orders the payment app shows, counted from 1; 0 if it is not open.
     int orderInPaymentApp = 0;
 
-    // A number on the screen, with its previous value.
     struct ShownValue {
         int value = 0, previousValue = 0;
         double valueChangedAt = 0;

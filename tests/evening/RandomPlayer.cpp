@@ -90,7 +90,6 @@ void RandomPlayer::OpenApp() {
     phone->app.loop.Run(actions.emplace(), PlayGame());
 }
 
-// The player looks at all new items, which the home screen shows.
 void RandomPlayer::ViewNewItems() {
     const std::vector<LookItem> unseen = LoadUnseenItems(phone->app);
     RemoveSeenItems(phone->app, unseen.size());
@@ -166,7 +165,7 @@ Task<> RandomPlayer::PursueGoal() {
 
 // --- payments
 
-// Tries several times to buy a product, until the purchase is shown or the player gives up.
+// Tries up to four times to buy a product, until the purchase is shown.
 Task<> RandomPlayer::BuyProduct() {
     TestPhone& me = *phone;
     const auto isFree = [this, &me] {

@@ -26,7 +26,7 @@
 
 namespace {
 
-// A client whose player leads a guild. The test sets the guild's data.
+// A client whose player leads a guild.
 struct GuildLeaderClient : GamePhone {
     GuildLeaderClient() {
         account.SetAccount({.profile = {.user = 1}});

@@ -41,7 +41,6 @@ struct GuildPlayer : PhonePlayer {
     std::string LastToast() {
         return shownMessages.toasts.empty() ? "" : shownMessages.toasts.back();
     }
-    // Reloads the data, as the client does after a notice from the game server.
     void ReloadGuild() {
         Await(account.Reload());
         Await(guild.RefreshMyGuildAsync());

@@ -91,7 +91,8 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     const Settings settings = MakeSettingsForHttpAndHttps(folder);
     ServerProcess server(folder.path, settings);
     std::string token;
-    // One request for each player, because a player's new connection closes the previous one.
+    // One request for each player, because a player's new request for notices ends the previous
+    // one.
     std::vector<std::string> noticeRequests;
     while (noticeRequests.size() < 300) {
         const LoginRequest player = MakeLogin(std::to_string(noticeRequests.size()));
@@ -112,7 +113,8 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     CHECK(server.CountOpenFiles() < 50);
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
 
-    // A player's new connection replaces the previous one, even if that still seems to be open.
+    // A player's new request for notices ends the previous one, even if its connection still seems
+    // to be open.
     Connection silent(server), next(server);
     silent.SendBytes(noticeRequests[0]);
     // When the server responds to this request, it has also read the one of `silent`.
@@ -222,7 +224,6 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     lostConnection.SendBytes(request.substr(0, 100'000));
     // When the server responds to this request, it has also read the first part of the upload.
     phone.Post(InfoMeRequest{}, ann.token);
-    // On a new connection, because the phone has lost the first one.
     newConnection.SendBytes(request);
     CHECK(ParseData<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
     CHECK(newConnection.Receive().starts_with(acceptedStatus));
@@ -256,7 +257,7 @@ TEST_CASE("many unfinished photo uploads do not fill the server's memory or bloc
             put.resize(put.size() - missingByteCount);
             crowd.emplace_back(server).SendBytes(put);
         }
-        CHECK(server.GetMemoryInMegabytes() < memoryBefore + 60);  // the players send up to 176 MB
+        CHECK(server.GetMemoryInMegabytes() < memoryBefore + 60);  // the players send up to 173 MB
         CHECK(phone.SendAndReceive(MakeUploadRequest(phone, ann, mediumPhoto))
                   .starts_with("HTTP/1.1 200"));
     }
@@ -305,7 +306,7 @@ TEST_CASE(
         stranger.SendBytes("GET " + photo + " HTTP/1.1\r\nHost: a\r\n\r\n");
     }
     CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
-    // Without a limit, the responses would need 25 MB.
+    // The server sends photos from temporary files. In memory, they would need more than 25 MB.
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
     CHECK(server.Stop() == 0);
 }

@@ -131,7 +131,7 @@ TEST_CASE("clients that never finish their handshake do not fill the server's me
     const struct {
         std::string firstBytes;
         std::size_t strangerCount;
-        int maxMegabytes;  // that all strangers may take up together
+        int maxMegabytes;  // limit for all strangers together
     } crowds[] = {
         {"POST /api/login HTTP/1.1\r\nHost: a\r\n\r\n", 1'000, 20},  // not encrypted
         {"\x16\x03\x01\x00\x04\x01\x01\xFF\xF0"s, 1'000, 20},        // a message of 128 KB

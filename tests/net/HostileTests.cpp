@@ -8,8 +8,7 @@
 #include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 
-// Forged messages must be executed or refused, but never crash the program. A SANITIZE build finds
-// the most faults.
+// Forged messages must be executed or refused, but never crash the program.
 
 namespace {
 

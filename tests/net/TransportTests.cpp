@@ -35,8 +35,8 @@ private:
     std::unique_ptr<DatagramSocket>& currentSocket;
 };
 
-// Sends and receives as much as a peer in a battle: numbered messages of 20 to 400 bytes, with
-// content that the receiver can check.
+// Sends and receives numbered messages of 20 to 400 bytes, with content that the receiver can
+// check.
 class TrafficPeer {
 public:
     TrafficPeer(Transport& transport, std::uint64_t seed) : transport(transport), random(seed) {}
@@ -50,7 +50,7 @@ public:
         }
         for (auto& [link, numbers] : messageNumbers) {
             if (!sendsMessages) break;
-            // Now and then, many messages are sent at once, as at the start of a room.
+            // Now and then, many messages are sent at once.
             const bool isBurst = random() % 1200 == 0;
             for (int i = isBurst ? 300 : random() % 4 < 3; i > 0; --i) {
                 Bytes message;

@@ -123,7 +123,6 @@ private:
     }
 
     // Remembers a value by its field's name, both for the current group of endpoints and for all.
-    // Keeps eight values of each name.
     void CollectKnownValues(std::string_view name, std::string_view value) {
         for (const std::string& key : {std::string(name), endpointPathPrefix + std::string(name)}) {
             auto& values = knownFieldValues[key];
@@ -155,8 +154,7 @@ private:
         return std::to_string(ReadNumber<std::int32_t>(GetKnownValue(name)).value_or(1));
     }
 
-    // Signs the report of a battle, as the client does after a ranked duel or an attack in the
-    // guild war.
+    // Signs the report of a ranked duel, or of an attack in the guild war.
     std::string SignReport(std::map<std::string_view, std::string>& report) {
         const auto score = [&](const char* name) {
             return ReadNumber<std::int32_t>(report[name]).value_or(0);
@@ -206,8 +204,7 @@ private:
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
     std::map<std::string, std::vector<std::string>, std::less<>> knownFieldValues;
-    // Player and endpoint of the latest request. The next one often has the same player and a
-    // nearby endpoint.
+    // Player and endpoint of the latest request.
     std::size_t playerIndex = 0, endpointIndex = 0;
     std::int32_t playerId = 0;
     std::string endpointPathPrefix;  // first part of the requested path, such as "/api/invite/"

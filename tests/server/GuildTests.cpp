@@ -92,7 +92,7 @@ TEST_CASE("players can found, join, lead and leave a guild") {
         record.me.profile.banned = 1;
     });
     CHECK(ann.GetRefusal(GuildExitRequest{guild}) == "");
-    // The new leader is the member with the highest contribution who is not banned.
+    // Cleo has contributed more than Bob, but she is banned, so he is the new leader.
     CHECK(bob.GetAccount().guild->user == bob.id);
     CHECK(ann.GetRefusal(GuildDisbandRequest{guild}) == "NotGuildLeader");
     CHECK(bob.GetRefusal(GuildDisbandRequest{guild}) == "");
@@ -198,8 +198,8 @@ struct WarGuild {
         const auto battle = player.TrySend(GuildPkBattleStartRequest{});
         if (!battle.data) return battle.message;
         CHECK(battle.data->boss.size() == 5);
-        // The attack has just started. No player can reach 1000 points so soon, so the score is
-        // refused. Scores above 5000 are never possible, and are refused for this reason.
+        // Refused, because no player can reach 1000 points so soon. Scores above 5000 are never
+        // possible, and are refused for another reason.
         if (attackScore >= 1000 && attackScore <= 5000)
             CHECK(ReportAttack(member, *battle.data, attackScore, 0, "0") == "NoValidTime");
         player.world.server.MoveClock(90);
@@ -275,8 +275,8 @@ TEST_CASE("in a guild war, defeated defenders stay defeated for the other attack
     CHECK(star.members[2]->SendRequest(GuildPkUnreadRequest{}).content > 0);
     world.server.MoveClock(day);
     CHECK(star.members[0]->GetRefusal(GuildPkSeasonInfoGetRequest{}) == "NoEnoughMembers");
-    // The guild now has too few members for the guild war, so its members cannot open the reports
-    // about attacks. These reports do not count as unread.
+    // The unread reports about attacks no longer count, because the members cannot open them any
+    // more.
     CHECK(star.members[2]->SendRequest(GuildPkUnreadRequest{}).content == 0);
 }
 
@@ -390,7 +390,7 @@ TEST_CASE("a player who changes guilds cannot defend both guilds on the same day
     const auto getTomorrowsDefenders = [&] {
         return star.members[0]->SendRequest(GuildPkDefenceGetRequest{}).tomorrow;
     };
-    // There is no separate list for tomorrow while the leader can still change today's defenders.
+    // Today's defenders are also those of tomorrow, so there is no separate list.
     CHECK(getTomorrowsDefenders().empty());
     defend(star);
     const auto countAsDefender = [&](WarGuild& opponent) {

@@ -88,7 +88,7 @@ TEST_CASE("an order is delivered once, and every repeated request gets the same 
     CHECK(ann.GetAccount().dream.moonChest0 == newPlayerPackTickets);
 
     // Each kind of order has its own request that confirms the payment. The requests for other
-    // kinds refuse the order, because the client would misread their responses.
+    // kinds refuse the order.
     const std::string cardOrder =
         world.ReportPayment(ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo);
     CHECK(ann.GetRefusal(WechatCheckPayRequest{cardOrder}) == "NoValidOrder");

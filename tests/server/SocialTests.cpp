@@ -41,8 +41,7 @@ TEST_CASE("players who like each other are friends") {
     CHECK(!ann.SendRequest(FriendsRequest{}).users.at(0).online);
     CHECK(bob.GetRefusal(DislikeRequest{ann.id}) == "");
     CHECK(ann.GetRefusal(StarFriendRequest{bob.id, true}) == "NoFriend");
-    // Bob has ended the friendship. This has also removed Ann's star for him, so it no longer
-    // counts towards her maximum number of stars.
+    // When Bob ended the friendship, this also removed Ann's star for him.
     CHECK(!ann.SendRequest(InfoRequest{bob.id}).starred);
 
     // When a player opens a link to become friends, they send a like to the player who shared it,
@@ -347,12 +346,12 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
     CHECK(secondPage.me == 1);
     CHECK(secondPage.totalUsers == 25);
     CHECK(players[22]->SendRequest(RankRequest{}).me == 2);
-    // Players with equal medals are ranked in the order of the list.
+    // Of two players with equal medals, the one with the older account has the better rank.
     CHECK(players[23]->SendRequest(RankRequest{}).me == 3);
     CHECK(players[23]->SendRequest(RankRequest{0, 32}).me == 1);
     CHECK(players[23]->SendRequest(RankRequest{0, 32}).totalUsers == 12);
     CHECK(players[23]->SendRequest(RankRequest{0, 44}).me == 0);
-    // Players with equal scores have the same rank.
+    // But players with equal equipment scores have the same rank.
     CHECK(players[23]->SendRequest(RankEquipRequest{}).me == 2);
     CHECK(players[21]->SendRequest(RankEquipRequest{}).me == 4);
 

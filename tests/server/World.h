@@ -117,8 +117,8 @@ struct TestPlayer {
         return response.code == 200 ? "" : response.message;
     }
 
-    // Searches for a match with any player. Returns the ticket after the player has asked for its
-    // state once.
+    // Searches for a match with any player, and asks once for the state of the search. Returns the
+    // ticket's ID.
     std::string SearchMatch() {
         const MatchTicket ticket = SendRequest(CreateTicketRequest{.players = {{.userId = id}}});
         return SendRequest(GetTicketRequest{ticket.id}).id;
@@ -132,8 +132,8 @@ struct TestPlayer {
             id, request, [](std::string_view) {}, std::move(isConnected));
     }
 
-    // Returns the notices that the server keeps for this player, each as its key and data. The
-    // server keeps notices from the first poll on.
+    // Returns the notices that the server keeps for this player, each as its key and data. It keeps
+    // none for players who are offline, so a test must poll before it triggers a notice.
     std::vector<std::string> GetNotices() {
         const auto notices = std::make_shared<std::vector<std::string>>();
         world.server.notices.HandlePoll(id, {}, [notices](std::string_view text) {

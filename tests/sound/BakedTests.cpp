@@ -66,8 +66,6 @@ void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
 
 }  // namespace
 
-// Not everybody who changes a sound can listen to it. This test makes sure that it fits in with the
-// others.
 TEST_CASE("all sounds have the right volume, without clipping or clicks") {
     int sounds = 0, tracks = 0;
     for (const char* group :

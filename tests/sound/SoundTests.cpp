@@ -21,8 +21,8 @@ constexpr double fullCircle = 2 * std::numbers::pi;
 // Frequencies of the test tones, in hertz. One frame contains a whole number of waves of each tone.
 constexpr double pitches[] = {600, 1200, 1800};
 
-// A client in a battle on the first map, with a test tone in place of each sound. The music loops
-// from 2 to 6 seconds.
+// A client in a battle on the first map, with test tones as music and sounds. The music loops from
+// 2 to 6 seconds.
 struct SoundClient {
     SoundClient() {
         WriteEmptyArchives(folder.path);

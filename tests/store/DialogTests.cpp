@@ -290,8 +290,7 @@ TEST_CASE_FIXTURE(StoreClient,
     WaitFor([&] { return ShowsToast("<sprite name=\"star\">星尘不够……"); });
     WaitFor([&] { return data.me->star == 3; });
 
-    // Ann opens the dialog for one of today's offers, with enough moon dust to buy it. The next
-    // day, all offers are new, so the open dialog no longer sells the item.
+    // The next day, all offers are new, so the open dialog no longer sells the item.
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 1000; });
     store.ScrollToTop();
     Play(30);

@@ -28,8 +28,7 @@ public:
     }
     std::vector<std::string> ReceivedRequests();  // the requests so far, with their headers
 
-    // Existing connections stop transferring data, and neither side is notified. This is what
-    // happens when a phone switches to another network.
+    // Existing connections stop transferring data, and neither side is notified.
     void LoseConnections() { isDroppingConnections = true; }
     int CountResumedTlsSessions() const { return resumedTlsSessions; }
 

@@ -72,8 +72,7 @@
 namespace {
 
 // The whole client without a visible window, on a slow connection. The game server handles each
-// request at once, but its response arrives up to nine seconds of game time later. While
-// `losesRandomMessages` is set, some requests and some responses are lost.
+// request at once, but its response arrives up to nine seconds of game time later.
 struct SlowClient {
     explicit SlowClient(unsigned seed) : randomEngine(seed) {}
 
@@ -102,7 +101,6 @@ struct SlowClient {
         WaitUntil([&] { return scenes.IsCurrent(scene) && !scenes.isLoading; });
     }
 
-    // Returns to the home scene from wherever the last taps have led.
     void GoToHomeScene() {
         WaitUntil([this] { return !scenes.isLoading; });
         if (scenes.IsCurrent("LoginScene")) {
@@ -118,8 +116,8 @@ struct SlowClient {
         // The alert says that another phone has signed in.
         WaitUntil([this] { return GetOpenPages() == "Alert "; });
     }
-    // Plays a battle that the player has not started, as when a friend starts one. During the
-    // battle, the player taps on a chat notification. Back in the home scene, the chat must open.
+    // Plays a battle. During the battle, the player taps on a chat notification. Back in the home
+    // scene, the chat must open.
     void PlayBattle() {
         const Task<bool> launching = Launch(app, {ModeType::HOST});
         WaitForScene("BattleScene");
@@ -291,7 +289,6 @@ TEST_CASE("late and lost responses cause no errors, in whatever scene they arriv
     MESSAGE(client.openedPages.size(), " different combinations of screens and dialogs were open");
     CHECK(client.errors == "");
 
-    // The client and the game server must agree on everything that was bought or claimed.
     client.GoToHomeScene();
     client.WaitUntil([&] { return client.app.Get<Account>().IsSynced(); });
     const StructMe shownAccount = client.app.Get<Data>().account.Get();

@@ -18,7 +18,8 @@
 #include "tests/battle/enemies/Arena.h"
 #include "tests/battle/enemies/SoloArena.h"
 
-// Lists the enemy's states, each with its duration in seconds: "walk 0.8, rest 0.5, walk".
+// Lists the enemy's states, each but the last with its duration in seconds: "walk 0.8, rest 0.5,
+// walk".
 static std::string RecordStates(Arena& arena, const Enemy& enemy, double seconds) {
     std::string states, lastState = enemy.brain.DescribeState();
     const Clock& clock = arena.battle.server.app.loop.clock;

@@ -198,8 +198,7 @@ TEST_CASE("each of the giant's hands can hit players, but a part of the room alw
     }
 }
 
-// Returns how much health a player loses in a minute at this distance from the boss's body. The
-// player is healed in every frame.
+// Returns how much health a player loses in a minute at this distance from the boss's body.
 static int MeasureDamageNearBoss(int enemyKind, int map, int room, float distance) {
     SoloArena arena(map, room);
     Player& me = arena.Me();

@@ -11,7 +11,7 @@
 #include "game/data/Data.h"
 #include "simulation/SimBattle.h"
 
-// A battle in one room with a single player, who stands still.
+// A battle with a single player, who stands still in the first room.
 struct SoloArena {
     explicit SoloArena(int map = 1, int room = 18)
         : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {

@@ -78,7 +78,6 @@ TEST_CASE("the on-screen stick moves the player, who slides along walls") {
     battle.MoveStick(0.5, {0, 0, -1});
     CHECK(me.transform.position != wallPosition);
 
-    // A petrified player does not walk. Afterwards, the walking animation plays again.
     me.Freeze(ControlLockReason::Stone, true);
     CHECK(!me.treasures.IsWalking());
     me.Freeze(ControlLockReason::Stone, false);

@@ -73,7 +73,8 @@ TEST_CASE("a hit counts as an attack from behind if the attacker is near the def
     duel.player.transform.position = glm::vec3(5 + 1.732f, 0, 4);
     CHECK(!IsAttackerBehindDefender(duel.player, duel.enemy));
     CHECK(IsAttackerInRearHalf(duel.player, duel.enemy));
-    duel.player.transform.SetYaw(180);  // now the enemy is 60 degrees from the player's back
+    // Now the enemy is 60 degrees from the player's back, which is near enough for enemies.
+    duel.player.transform.SetYaw(180);
     CHECK(IsAttackerBehindDefender(duel.enemy, duel.player));
 }
 

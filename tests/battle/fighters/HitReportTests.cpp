@@ -34,8 +34,7 @@ namespace {
 
 constexpr int staff = 7;
 
-// Two players and enemies with a lot of health. The connection has a round trip of 200 ms and loses
-// 10% of the datagrams.
+// Two players and enemies with a lot of health.
 struct Fight : SimBattle {
     explicit Fight(int weaponId = 1, bool enemiesAttack = true)
         : SimBattle({.delay = 0.1, .lossProbability = 0.1}, 1, {.killsEnemies = false}) {
@@ -57,9 +56,9 @@ struct Fight : SimBattle {
         Run(1);
     }
 
-    // Equips both players with a weapon. Only a staff also gets its quality, and with it its real
-    // range. Without it, the range is 0, and players would come so close that they push the enemies
-    // around.
+    // Equips both players with a weapon. A weapon without its quality has a range of 0. With a
+    // staff, players would then come so close that they push the enemies around, so a staff also
+    // gets its quality.
     static void EquipWeapon(const SimPeer& peer, int weaponId) {
         LookItem item{.id = weaponId, .count = 1, .typeItem = ItemType::WEAPON};
         if (weaponId == staff) item = FillInQuality(GetBattleTables(), item);
@@ -180,8 +179,8 @@ TEST_CASE(
     CHECK(hitCounter.clientHits == hitCounter.serverHits);
 }
 
-// Counts the hits on the second player on the server: all of them, and those that the client has
-// not reported.
+// Counts the hits on the second player on the server: all of them, and those that the server has
+// applied without a report by the client.
 struct SecondPlayerHits : WeakRefTarget {
     explicit SecondPlayerHits(const SimBattle& battle)
         : fighters(battle.server.app.Get<Fighters>()) {

@@ -106,7 +106,7 @@ TEST_CASE("a player who reconnects has the same position, health and treasures")
         "等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
     CHECK(GetAlertText(droppedClient) == "网络断开，要重新连接吗？/重连（7）");
 
-    // The player taps on "reconnect" at once, but the connection is still down. Later, the client
+    // The player taps on "reconnect" while the connection is still down. Later, the client
     // reconnects by itself.
     droppedClient.Client().PressAlertButton();
     CHECK(droppedClient.Client().IsReconnecting());
@@ -243,7 +243,7 @@ TEST_CASE("a snowball fight that only one player has joined does not count") {
     battle.server.app.Get<BattleNetManager>().outcomesDecided.Listen(
         battle.server.app, [&](const auto& allOutcomes) { outcomes = allOutcomes; });
     SimPeer& waitingClient = battle.Join(1);
-    // Whether the client regards the fight as finished. It would then request a reward.
+    // Whether the client regards the fight as finished.
     bool hasEnded = false;
     battle.Run(1);
     waitingClient.app.Get<Fighters>().level->object.Find<SnowBallMap>()->fightEnded.Listen(
@@ -711,8 +711,8 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
     battle.Run(1);
     CHECK(server.data.indexPass.Get() == 1);
 
-    // The second player's connection is interrupted, so the first player reaches the next room
-    // alone. The fight there starts after waiting one second for the second player.
+    // The first player reaches the next room alone. The fight there starts after waiting one second
+    // for the second player.
     battle.SetConnectionInterrupted(battle.clients.back(), true);
     battle.RunUntil([&] { return server.fighters.P1->lastReachedPass == 1; }, 2);
     battle.Run(0.9);
@@ -748,7 +748,6 @@ TEST_CASE(
     CHECK(getDistance() < 0.1f);
 
     // The client now reports that its player jumps back and forth between two distant positions.
-    // The server must limit the distance that the player covers.
     float walkedDistance = 0;
     for (int frame = 0; frame < 600; ++frame) {
         const glm::vec3 before = serverCopy.GetNetworkPosition();

@@ -42,8 +42,7 @@ struct Fight : BattleScript {
     Player& GetPlayer2() { return *GetScene().fighters.P2; }
     Character& GetEnemy() { return *GetScene().fighters.listEnemy.front(); }
 
-    // Returns the first player's bonuses. The coins that the player has collected count as a bonus,
-    // too, but are left out here.
+    // Returns the first player's bonuses, without the coins that the player has collected.
     Bonus GetBonuses() {
         Bonus sum = GetPlayer1().bonuses.GetTotalBonus();
         sum.coin = 0;

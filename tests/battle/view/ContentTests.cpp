@@ -16,8 +16,7 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"
 
-// Checks that models, effects and sounds exist that the game looks up by name. Errors say where the
-// name is used.
+// Checks that models, effects and sounds exist that the game looks up by name.
 namespace {
 
 class ContentCheck {
@@ -158,7 +157,7 @@ static std::map<std::string, std::string> FindEffectsInCode() {
     return effectFiles;
 }
 
-// Players would not notice a missing effect: the game only logs it and shows nothing.
+// The game only logs a missing effect, and shows nothing.
 TEST_CASE("all visual effects that the game plays exist, with their models") {
     ContentCheck check;
     const Effects& effects = check.client.app.Get<Effects>();
