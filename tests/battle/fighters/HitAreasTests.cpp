@@ -86,5 +86,6 @@ TEST_CASE("the point at a given distance towards a target, and the angle to it, 
     // The height counts as part of the distance.
     CHECK(isAt(GetPointTowards(self, {5, 4, 2}, 10), 9, 2));
     CHECK(isAt(GetPointTowards(self, self, 10), 1, 2));
-    CHECK(GetYawFromTo(self, {1, 0, 7}) == doctest::Approx(90));
+    CHECK(GetYawFromTo(self, {1, 0, 7}) == doctest::Approx(0));
+    CHECK(GetYawFromTo(self, {4, 0, 2}) == doctest::Approx(90));
 }

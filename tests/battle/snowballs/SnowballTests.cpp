@@ -136,6 +136,26 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("the whirlwinds of a thrown cat start towards the opponent") {
+    int seed = 1;
+    while (GetHongbaoAbilities(seed, true)[0] != HongbaoType::CAT) ++seed;
+    SnowballFight fight(seed);
+    int whirlwindCount = 0;
+    for (SimPeer& client : fight.battle->clients) {
+        auto& fighters = client.app.Get<Fighters>();
+        fighters.projectileSpawned.Listen(client.app, [&](Projectile& projectile) {
+            if (projectile.data.id != ProjectileId::ArrowTornado) return;
+            ++whirlwindCount;
+            const glm::vec3 offset =
+                fighters.P2->transform.WorldPosition() - projectile.transform.WorldPosition();
+            const glm::vec3 direction = glm::normalize(offset * glm::vec3(1, 0, 1));
+            CHECK(glm::dot(direction, projectile.transform.Forward()) > 0.99f);
+        });
+    }
+    fight.RunCommands({"still p2", "envelope p1", "wait 4.6", "still p1", "wait 6"});
+    CHECK(whirlwindCount == 4);
+}
+
 TEST_CASE("a player who gives up a snowball fight loses it") {
     SnowballFight fight;
     fight.GetClient(0).Me()->snowballer->GiveUpServerRpc();

@@ -75,5 +75,5 @@ glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance) {
 }
 
 float GetYawFromTo(glm::vec3 start, glm::vec3 end) {
-    return -glm::degrees(std::atan2(start.z - end.z, start.x - end.x));
+    return glm::degrees(std::atan2(end.x - start.x, end.z - start.z));
 }

@@ -47,6 +47,5 @@ bool IsWithinDistance(glm::vec3 offset, float distance);
 // is nearer if `target` has another height.
 glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
-// Returns the yaw at which the negative x axis of an object at `start` points to `end`. An object
-// that moves forward with this yaw starts at a right angle to that direction.
+// Returns the yaw in degrees at which an object at `start` faces `end`.
 float GetYawFromTo(glm::vec3 start, glm::vec3 end);
