@@ -40,7 +40,11 @@ struct Fight : BattleScript {
     BattleScene& GetScene() { return battle->server.app.Get<BattleScene>(); }
     Player& GetPlayer1() { return *GetScene().fighters.P1; }
     Player& GetPlayer2() { return *GetScene().fighters.P2; }
-    Character& GetEnemy() { return *GetScene().fighters.listEnemy.front(); }
+    Character& GetEnemy() {
+        const WeakRef<Character>& enemy = GetScene().fighters.listEnemy.front();
+        REQUIRE_MESSAGE(enemy, "the enemy is dead");
+        return *enemy;
+    }
 
     // Returns the first player's bonuses, without the coins that the player has collected.
     Bonus GetBonuses() {

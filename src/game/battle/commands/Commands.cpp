@@ -462,7 +462,10 @@ static constexpr ConsoleCommand commands[] = {
     {"cast", "ENEMY HAZARD", "lets an enemy cast any hazard, such as Hens", CastHazard},
     {"hp", "WHO COUNT", "sets a fighter's health, with the effects of a hit or a heal", SetHealth},
     {"hit", "WHO WHOM [KIND]",
-     "lets the first fighter hit the second; KIND is an attack type such as CRITICAL", ForceHit},
+     "lets the first fighter hit the second, which takes some frames; KIND is an attack type such "
+     "as "
+     "CRITICAL",
+     ForceHit},
     {"rage", "WHO POINTS", "sets a fighter's rage, from 0 to 100", SetRage},
     {"wake", "PLAYER PLAYER", "lets the first player revive the second", RevivePlayer},
     {"buff", "WHO WHOM ID [COUNT]", "lets the first fighter give the second a buff", ApplyBuff},
