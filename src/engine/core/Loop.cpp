@@ -123,7 +123,7 @@ Loop::Wait Seconds(Loop& loop, double seconds) {
 }
 
 Loop::Wait NextFrame(Loop& loop) {
-    return {loop, [] { return true; }};
+    return {loop, [&loop, frame = loop.clock.frame] { return loop.clock.frame > frame; }};
 }
 
 Loop::Wait Until(Loop& loop, std::function<bool()> isDue) { return {loop, std::move(isDue)}; }

@@ -47,8 +47,7 @@ Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
-        // This continues in the same frame, so the notices only appear after the slow part below.
-        co_await NextFrame(app.loop);
+        co_await NextFrame(app.loop);  // shows the notices before the slow part below
         legalNoticeEndTime = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
         co_await RunWithRetries(app, prepareGame);

@@ -27,10 +27,7 @@ Task<> Screens::DismissAllVCs(bool anim, bool wait1Frame) {
     const std::vector<WeakRef<Screen>> openScreens = ActiveVcRefs;
     for (auto screen = openScreens.rbegin(); screen != openScreens.rend(); ++screen)
         if (*screen) anim ? (*screen)->HideAnim() : (*screen)->Dismiss();
-    if (!wait1Frame) co_return;
-    // After a tap, NextFrame would continue in the same frame, before the screens are deleted.
-    const std::int64_t frame = app.loop.clock.frame;
-    co_await Until(app.loop, [&] { return app.loop.clock.frame > frame; });
+    if (wait1Frame) co_await NextFrame(app.loop);
 }
 
 bool Screens::IsSceneCovered() const {
