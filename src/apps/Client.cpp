@@ -39,7 +39,8 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
     line.AddChoice<ModeType>(
         "--match", client.matchMode,
         "the match button starts a battle at once, without a search for another player. alone: a "
-        "normal run, hosted by this client; story: the first story, hosted by this client; local: "
+        "normal run without rewards, hosted by this client; story: the first story, hosted by this "
+        "client; local: "
         "a normal run, hosted by `battle-server --local`",
         {{"alone", ModeType::HOST},
          {"story", ModeType::HOSTSTORY},

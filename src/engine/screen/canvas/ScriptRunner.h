@@ -29,7 +29,8 @@ class Window;
 // NAME is one of these: an element's name, with names of its parents before it if necessary
 // (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
 // the id of a link in its text. If several elements match, the topmost one is used. A second is
-// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower.
+// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower. The
+// script prints a note for each 10 seconds of real time that it waits for an element.
 class ScriptRunner : public WeakRefTarget {
 public:
     // Starts the script in the app's next frame. If a step fails, the error is printed to standard
@@ -79,6 +80,7 @@ private:
     Canvas& canvas;
     // All visible elements; updated before each search for an element.
     std::vector<Canvas::VisibleElement> visibleElements;
+    std::function<void(const std::string&)> printNote;  // prints a note on the current line
     std::string pendingScreenshot;    // file name for a screenshot of the next frame; empty: none
     glm::vec2 heldFingerPosition{0};  // where the script command `hold` keeps the finger
     bool hasScriptEnded = false;      // true after the last line, or after `quit` or `leave`
