@@ -17,7 +17,7 @@ struct Blob {
 };
 
 // The SQLite database that stores everything. The first change starts a transaction. When Commit
-// has returned, the changes survive a crash of this process.
+// has returned outside of RunAtomically, the changes survive a crash or a power failure.
 //
 //     for (const auto& [id, name] : database.Query<std::int32_t, std::string>(
 //              "SELECT id, name FROM player WHERE medal > ?", 100))

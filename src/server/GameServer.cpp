@@ -114,7 +114,8 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
     try {
         ServePhoto(*this, request, respond);
     } catch (const Database::Error& error) {
-        // The path contains the ID of the photo's owner.
+        // Unlike other requests, this one needs no name in the log: the path contains the owner's
+        // ID.
         LogDatabaseError(error, std::string(request.path) + ": ");
         Rollback();
         throw;

@@ -8,5 +8,5 @@ std::int32_t TeamCompanionOf(GameServer& server, std::int32_t player);
 // Ends the player's team, its search for a battle, and all invitations by the player. Notifies the
 // companion.
 void LeaveTeam(GameServer& server, std::int32_t player);
-// Sends the player's companion in the team a notice with this key.
+// Notifies the other player in the team, if the player is in one.
 void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key);

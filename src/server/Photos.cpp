@@ -201,8 +201,8 @@ void ServePhoto(GameServer& server, const HttpRequest& request,
     respond(200, "image/jpeg", *photo);
 }
 
-// Returns whether the profile already contains the same picture under another name: it gets a new
-// name each time the player uploads it.
+// Returns whether the profile already contains this picture, perhaps under another name: it gets a
+// new name each time the player uploads it.
 static bool IsPhotoInProfile(GameServer& server, const std::vector<std::string>& names,
                              const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& profilePhoto) {

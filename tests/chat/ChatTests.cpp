@@ -707,8 +707,8 @@ TEST_CASE("a connected phone is notified when others change its player's account
         ann.api.Call<WechatCheckPayRequest>(world.ReportPayment(moonOrder.data.outTradeNo)));
     ann.WaitFor([&] { return myAccount().profile.moon > moon; });
 
-    // Other players' duels change Ann's rank, and other members' battles fill the chest of her
-    // guild. Her phone cannot calculate these changes, so it must load them.
+    // Other players' duels change Ann's season score, and other members' battles add to her guild's
+    // reward. Her phone cannot calculate these changes, so it must load them.
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     ann.Await(ann.guild.RefreshMyGuildAsync());
     const auto guildProgress = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };

@@ -30,7 +30,7 @@ enum class DisconnectReason : std::uint8_t {
     NoResponse,         // the server did not accept the client in time
     Replaced,           // the same user has opened another link
     Unauthorized,       // the server does not know the user, or the secret is wrong
-    BuildMismatch,      // client and server are different builds
+    BuildMismatch,      // ProtocolVersion::buildVersion differs, so one of them must be updated
     ContentMismatch,    // client and server have different game content
     TooManyLinks,       // the server has too many links, or too many of this user
     SendQueueOverflow,  // one side received too slowly, so too much data was waiting

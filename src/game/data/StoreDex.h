@@ -6,7 +6,7 @@ struct ItemRaw {  // an item that the player has received
     std::int32_t itemId = 0;
     std::int32_t count = 0;
     ItemType type{};
-    std::int32_t star = 0;  // star dust or moon dust for surplus copies of a fully upgraded item
+    std::int32_t star = 0;  // star dust for surplus copies of a fully upgraded item
     std::int32_t moon = 0;
     RECORD(ItemRaw, itemId, count, type, star, moon)
 };

@@ -272,7 +272,7 @@ bool PayService::HasPendingOrder() const {
                                [this](const PendingOrder& order) { return IsPossiblyPaid(order); });
 }
 
-// --- informing the player
+// --- after a purchase
 
 // Shows new purchases only on the home screen: no message may cover a fight.
 void PayService::ShowNewPurchasesIfAtHome() {

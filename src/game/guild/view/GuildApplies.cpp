@@ -113,7 +113,7 @@ GuildAppliesTVC::Cell& GuildAppliesTVC::MakeCell(Object& object) {
     return object.Add<GuildApplyTVCCell>();
 }
 
-// Reloads the list whenever a new application arrives.
+// Loads the list, and loads it again whenever a new application arrives.
 void GuildAppliesTVC::Start() {
     app.Get<GuildService>().newApplyCount.Watch(*this, [this, isFirst = true](int count) mutable {
         if (std::exchange(isFirst, false) || count > 0) pager.Restart();

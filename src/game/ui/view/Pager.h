@@ -12,7 +12,7 @@ public:
     enum class PageResult { More, Last, Failed };
     using Load = std::function<Task<PageResult>(int page)>;  // the first page is 0
 
-    // The object must have a ScrollView. The next page is loaded when the end of the list is closer
+    // The object must have a TableView. The next page is loaded when the end of the list is closer
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
