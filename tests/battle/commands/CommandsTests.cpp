@@ -191,7 +191,7 @@ TEST_CASE("errors in a battle script are reported with their line number and the
         {"enemy 101 1", "needs"},
         {"enemy 101 1 x", "\"x\" is not"},
         {"enemy 101 1 1 Dash 1", "\"1\" is one argument too many"},
-        {"hp e9 1", "there is no fighter e9"},
+        {"hp e9 1", "there is no fighter e9, only p1 "},
         {"hp p1 -1", "below 0"},
         {"stick e1 0 1", "e1 is not a player"},
         {"cast p1 Hens", "p1 is not an enemy"},

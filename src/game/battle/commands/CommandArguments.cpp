@@ -76,6 +76,15 @@ FighterName CommandArguments::ReadPlayerName() {
     return name;
 }
 
+static std::string ListFighters(const Fighters& fighters) {
+    std::string names;
+    if (fighters.P1) names += " p1";
+    if (fighters.P2) names += " p2";
+    for (std::size_t i = 0; i < fighters.listEnemy.size(); ++i)
+        if (fighters.listEnemy[i]) names += " e" + std::to_string(i + 1);
+    return names;
+}
+
 FighterName CommandArguments::FindFighter(const std::string& text) const {
     const BattleScene& scene = GetAnyPeer().Get<BattleScene>();
     const Character* found = nullptr;
@@ -87,7 +96,9 @@ FighterName CommandArguments::FindFighter(const std::string& text) const {
         if (number > 0 && number <= scene.fighters.listEnemy.size())
             found = scene.fighters.listEnemy[number - 1].Get();
     }
-    if (!found) throw std::runtime_error("there is no fighter " + text);
+    if (!found)
+        throw std::runtime_error("there is no fighter " + text + ", only" +
+                                 ListFighters(scene.fighters));
     return {text, found->net.Id()};
 }
 
