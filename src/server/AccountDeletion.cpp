@@ -11,7 +11,7 @@ static constexpr std::int64_t restorePeriod = 60 * 24 * 3600;
 
 void DeactivateAccount(GameServer& server, PlayerRecord& player) {
     const std::int32_t id = player.Id();
-    LeaveGuild(server, player);
+    QuitGuild(server, player);
     LeaveTeam(server, id);
     player.isLeaving = true;
     server.database.Execute("DELETE FROM token WHERE player = ?", id);

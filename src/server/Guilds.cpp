@@ -121,7 +121,7 @@ static void DeleteGuild(GameServer& server, std::int32_t guild) {
     server.database.Execute("DELETE FROM guild WHERE id = ?", guild);
 }
 
-void LeaveGuild(GameServer& server, PlayerRecord& player) {
+static void LeaveGuild(GameServer& server, PlayerRecord& player) {
     const auto guild = FindGuildOf(server, player);
     if (!guild) return;
     ForfeitGuildAttack(server, player);
@@ -145,6 +145,14 @@ void LeaveGuild(GameServer& server, PlayerRecord& player) {
     if (!newLeader) return DeleteGuild(server, guild->id);
     server.database.Execute("UPDATE guild SET leader = ? WHERE id = ?", newLeader->Id(), guild->id);
     PostGuildSystemMessage(server, guild->id, ContentType::ownerTransferred, *newLeader);
+}
+
+void QuitGuild(GameServer& server, PlayerRecord& player) {
+    const std::int32_t guild = player.guild.guildId;
+    if (guild < 1) return;
+    LeaveGuild(server, player);
+    // The clients of the other members reload the guild when they receive this message.
+    PostGuildSystemMessage(server, guild, ContentType::memberQuit, player);
 }
 
 // Removes emoji from a guild's name, and some invisible characters, so that names that differ also
@@ -187,8 +195,7 @@ static Reply<GuildResponse> ExitGuild(GameServer& server, PlayerRecord& caller,
         return Refusal{"UserNotInThisGuild"};
     const auto guild = FindGuildOf(server, caller);
     if (!guild) return Refusal{"GuildNotFound"};
-    LeaveGuild(server, caller);
-    PostGuildSystemMessage(server, guild->id, ContentType::memberQuit, caller);
+    QuitGuild(server, caller);
     return GuildResponse{*guild};
 }
 

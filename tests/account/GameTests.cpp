@@ -319,7 +319,7 @@ TEST_CASE(
             },
             [&] {
                 editPlayer([&](PlayerRecord& record) {
-                    record.guild.guildId ? LeaveGuild(server, record)
+                    record.guild.guildId ? QuitGuild(server, record)
                                          : JoinGuild(server, record, guild);
                 });
             },

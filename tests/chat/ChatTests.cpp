@@ -671,6 +671,24 @@ TEST_CASE("chats are saved every few seconds, and at once when their player leav
     CHECK(onDisk(id) == unread);
 }
 
+TEST_CASE("when a member of a guild deletes their account, the other members see it at once") {
+    World world;
+    ChatPlayer ann(world, "ann"), bob(world, "bob");
+    GameServer& server = world.server;
+    server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+    ann.EditAccount([](StructMe& me) { me.profile.moon = 500; });
+    const int guild =
+        ann.Await(ann.account.Execute<GuildCreateRequest>("星星", std::nullopt, "badge"))
+            .data.guild.id;
+    JoinGuild(server, *server.players.FindForUpdate(bob.GetUserId()), guild);
+    server.Commit();
+    ann.Await(ann.guild.RefreshMyGuildAsync());
+    const auto countMembers = [&] { return ann.data.account.Get().myGuild->members.size(); };
+    CHECK(countMembers() == 2);
+    REQUIRE(bob.Await(bob.api.Call<DeleteAccountRequest>()));
+    ann.WaitFor([&] { return countMembers() == 1; });
+}
+
 TEST_CASE("a connected phone is notified when others change its player's account") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
