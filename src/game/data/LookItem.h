@@ -12,7 +12,7 @@ struct LookItem {  // an item of equipment or a gem that a player has
     ItemType typeItem{};
     std::int32_t quality = 0;  // 0 until FillInQuality has set it
     std::int32_t set = 0;      // see LookMeta::set
-    std::int32_t star = 0;     // star dust or moon dust for surplus copies of a fully upgraded item
+    std::int32_t star = 0;     // star dust for surplus copies of a fully upgraded item
     std::int32_t moon = 0;
     bool slotUnlock = false;               // whether gems can be put into the item
     std::vector<std::int32_t> attachGems;  // gem ids in the current loadout; 0 is an empty gem slot
