@@ -13,6 +13,7 @@ enum {
     GemSlots,
     LockedGemSlot,
     EmptyGemSlot,
+    Locked,
     Points = 19,  // in ranked duels or the guild war
     EquipmentScore = 20,
     FirstGem = 21,  // the icon of the gem with id 1

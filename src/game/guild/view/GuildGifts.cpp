@@ -1,6 +1,7 @@
 #include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
 #include "game/data/MyAccount.h"
+#include "game/data/RichText.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
@@ -37,7 +38,7 @@ GuildGifts::GuildGifts(Object& object)
            .subtitleWithoutCard = "未解锁",
            .cardBenefitsImage = "",
            .benefits = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
-                        "立即获得 <sprite=\"attribute\" name=\"k33\">" +
+                        "立即获得 " + AttributeIcon(TextIcon::Contribution) +
                             std::to_string(guildCardContribution) + " 个人贡献",
                         "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
                         "闪耀公会名称"},

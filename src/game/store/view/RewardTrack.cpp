@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/data/RichText.h"
 #include "game/store/view/Buying.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
@@ -82,7 +83,7 @@ void RewardTrack::Cell::Show(const Reward& reward, bool isPaid) {
     reward.picture.picture = isLegend ? "levelRewardPaidLegend"
                              : isPaid ? "levelRewardPaidMoon"
                                       : "levelRewardFreeMoon";
-    reward.text.text = isOpen ? "" : "<sprite=\"attribute\" name=\"k18\"> ";
+    reward.text.text = isOpen ? "" : AttributeIcon(TextIcon::Locked) + " ";
     reward.text.text +=
         isLegend ? "自选传说"
                  : std::to_string(isPaid ? row.paidMoonDust : row.freeMoonDust) + " 月尘";
