@@ -41,8 +41,8 @@ private:
     const AssetGroups& assets;
     std::string_view nameMusicCurrent;  // name of the track that is playing
     MusicChannel musicChannels[2];
-    MusicChannel* musicCurrent =
-        &musicChannels[0];  // the channel that started last; the other one may still fade out
+    // The channel that started last. The other one may still fade out.
+    MusicChannel* musicCurrent = &musicChannels[0];
     double loopTimeStart = 0, loopTimeEnd = 0;  // seconds; 0: the track does not loop
     // True: the loop starts at full volume while the end of the track still fades out.
     bool loopStartsAtFullVolume = false;

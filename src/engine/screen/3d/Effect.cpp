@@ -114,9 +114,8 @@ private:
             (emitter.airDrag > 0 ? (1 - exp(-emitter.airDrag * age)) / emitter.airDrag : age);
         localPosition -= vec3(0, emitter.gravity * age * age / 2, 0);
         localPosition += emitter.flyInOffset * (1 - progress * progress);
-        if (emitter.offset.y >= 0)
-            localPosition.y = max(localPosition.y,
-                                  0.03f);  // particles do not fall below the origin of the effect
+        // Particles do not fall below the origin of the effect.
+        if (emitter.offset.y >= 0) localPosition.y = max(localPosition.y, 0.03f);
         if (emitter.rowWidth > 0)
             localPosition.x +=
                 emitter.rowWidth * (float(i) / max(emitter.particleCount - 1, 1.0f) - 0.5f);

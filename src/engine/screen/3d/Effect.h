@@ -86,11 +86,10 @@ struct EffectState {
     // Seconds until the attack first hits, as the game rules define them. The effect's warning is
     // stretched to this time. 0: the warning keeps its own duration.
     float firstHitTime = 0;
-    float beamLength = 0;  // above 0: current length of the beam
-    float stopTime = 0;    // above 0: endless emitters stop at this age
-    glm::vec3 velocity{
-        0};             // how fast the caller moves the effect; needed so that trails stay behind
-    glm::vec3 tint{1};  // factor for the colours of all particles
+    float beamLength = 0;   // above 0: current length of the beam
+    float stopTime = 0;     // above 0: endless emitters stop at this age
+    glm::vec3 velocity{0};  // how fast the caller moves the effect, so that trails stay behind
+    glm::vec3 tint{1};      // factor for the colours of all particles
     bool showsWarningZones = true;
 };
 

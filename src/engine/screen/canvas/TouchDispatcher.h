@@ -30,8 +30,7 @@ private:
         WeakRef<Rect> onDownTarget{};  // the element whose onDown handler was called
         WeakRef<Rect> dragTarget{};
         glm::vec2 startPosition, lastPosition;
-        bool hasFingerMoved =
-            false;  // the finger has moved farther than a thumb drifts during a tap
+        bool hasFingerMoved = false;  // farther than a thumb drifts during a tap
         bool isFingerInsideElement = true;
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so after a

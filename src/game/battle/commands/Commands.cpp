@@ -463,8 +463,7 @@ static constexpr ConsoleCommand commands[] = {
     {"hp", "WHO COUNT", "sets a fighter's health, with the effects of a hit or a heal", SetHealth},
     {"hit", "WHO WHOM [KIND]",
      "lets the first fighter hit the second, which takes some frames; KIND is an attack type such "
-     "as "
-     "CRITICAL",
+     "as CRITICAL",
      ForceHit},
     {"rage", "WHO POINTS", "sets a fighter's rage, from 0 to 100", SetRage},
     {"wake", "PLAYER PLAYER", "lets the first player revive the second", RevivePlayer},
