@@ -47,6 +47,21 @@ TEST_CASE_FIXTURE(ScriptedClient, "a script with an unknown command fails") {
 }
 
 TEST_CASE_FIXTURE(ScriptedClient,
+                  "with followsChanges, a corrected script continues with the changed line") {
+    int firstTaps = 0, secondTaps = 0;
+    root.AddChild("second").setTransform(50, 50, 60, 0).onClick = [&] { ++secondTaps; };
+    root.AddChild("first").setTransform(50, 50, 0, 0).onClick = [&] {
+        ++firstTaps;
+        folder.Write("script", "tap first\ntap second\nquit\n");
+    };
+    ScriptRunner runner(app, folder.Write("script", "tap first\ndance\n"), true);
+    window.Run([this] { canvas->Draw(); });
+    CHECK(firstTaps == 1);
+    CHECK(secondTaps == 1);
+    CHECK(!runner.HasScriptFailed());
+}
+
+TEST_CASE_FIXTURE(ScriptedClient,
                   "a script fails if the window closes, unless the script itself closes it") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };

@@ -168,13 +168,14 @@ void Window::Run(const std::function<void()>& draw) {
         if (followsDisplay && now - nextFrameTime < frameDuration / 4)
             nextFrameTime += std::min(now - nextFrameTime, frameDuration / 50);
 
+        const int speed = isOffscreen ? offscreenSpeed : 1;
         for (int frameCount = 0;
-             isOpen && nextFrameTime <= now && frameCount < (isOffscreen ? 1 : maxFramesAtOnce);
+             isOpen && nextFrameTime <= now && frameCount < (isOffscreen ? speed : maxFramesAtOnce);
              ++frameCount) {
             const auto frameStart = SteadyClock::now();
             app.RunFrame(Span(frameStart - lastFrameTime).count());
             lastFrameTime = frameStart;
-            nextFrameTime += frameDuration;
+            nextFrameTime += frameDuration / speed;
         }
         if (nextFrameTime <= now) nextFrameTime = now;
 

@@ -32,7 +32,8 @@ public:
     // Runs the game until the window closes: logic at a steady 60 frames per second, and `draw`
     // whenever the display is ready for a new image. After a stall, at most ten logic frames are
     // caught up. Offscreen, one image is drawn after each logic frame: a slow machine then plays
-    // the same game, only more slowly.
+    // the same game, only more slowly. With a higher `offscreenSpeed`, it is one image after up to
+    // so many logic frames.
     void Run(const std::function<void()>& draw);
     void Close() { isOpen = false; }  // ends the game
 
@@ -72,6 +73,8 @@ public:
     Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
     const bool isOffscreen;
+    // Offscreen, the game can run faster than real time. A slow machine reaches a lower speed.
+    int offscreenSpeed = 1;
 
 private:
     // Centimetres. All screens and desktop windows are treated like a phone of this width.

@@ -18,6 +18,8 @@ class Window;
 //    pinch X Y FROM TO        two fingers around X Y; their distance changes from FROM to TO pixels
 //    wait NAME [SECONDS]      waits until the element exists; fails after SECONDS (default: 10)
 //    wait SECONDS
+//    speed N                  runs the game N times as fast, if the machine can. Not for battles
+//                             with other players, which run in real time
 //    shot FILE.png            saves a screenshot
 //    dump FILE                writes a line of JSON for each visible element, in drawing order
 //    say TEXT                 prints TEXT
@@ -29,14 +31,18 @@ class Window;
 // NAME is one of these: an element's name, with names of its parents before it if necessary
 // (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
 // the id of a link in its text. If several elements match, the topmost one is used. A second is
-// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower. The
-// script prints a note for each 10 seconds of real time that it waits for an element.
+// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower,
+// except with `followsChanges`. The script prints a note after 10, 20, 40, ... seconds of real
+// time that it waits for an element.
 class ScriptRunner : public WeakRefTarget {
 public:
     // Starts the script in the app's next frame. If a step fails, the error is printed to standard
-    // error, a screenshot is saved as SCRIPT-failed.png, and the window closes. Offscreen, the
-    // window also closes after the last line.
-    ScriptRunner(App& app, const std::filesystem::path& script);
+    // error, the screen is saved as SCRIPT-failed.png and SCRIPT-failed.json (see `dump`), and the
+    // window closes. Offscreen, the window also closes after the last line.
+    //
+    // With `followsChanges`, the window stays open in both cases. Whenever the file is saved, the
+    // script continues with the first line that has changed.
+    ScriptRunner(App& app, const std::filesystem::path& script, bool followsChanges = false);
 
     // Runs the console command that follows the word `do` in a script. Throws an exception if the
     // command fails.
@@ -51,6 +57,7 @@ private:
     static const ScriptCommand scriptCommands[];
 
     Task<> RunScript(std::filesystem::path script);
+    Task<> RunChangedLines(std::filesystem::path script);
     Task<> RunScriptLine(std::string line);
     Task<> TapElement(std::string name);
     Task<> TapToCloseGame(std::string name);
@@ -62,6 +69,7 @@ private:
     Task<> ReleaseFinger(std::string);
     Task<> PinchFingers(std::string numbers);
     Task<> Wait(std::string arguments);
+    Task<> SetSpeed(std::string factor);
     Task<> TakeScreenshot(std::string file);
     Task<> DumpElements(std::string file);
     Task<> PrintText(std::string text);
@@ -78,6 +86,8 @@ private:
     App& app;
     Window& window;
     Canvas& canvas;
+    const bool followsChanges;
+    std::vector<std::string> executedLines;  // without the line that has failed
     // All visible elements; updated before each search for an element.
     std::vector<Canvas::VisibleElement> visibleElements;
     std::function<void(const std::string&)> printNote;  // prints a note on the current line
