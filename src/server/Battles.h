@@ -88,3 +88,7 @@ private:
 // battle, or after a timeout.
 void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
                       const HttpServer::Respond& respond);
+
+// Runs a developer's command in a battle that this process hosts, see BattleCommandRequest.
+void RunBattleCommand(GameServer& server, const HttpRequest& request,
+                      const HttpServer::Respond& respond);

@@ -107,6 +107,8 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
     const ServerClock::FreezeTime frozenTime(clock);
     if (request.path == BattleSetupRequest::path) return AwaitBattleSetup(*this, request, respond);
     if (request.path == AwaitNoticesRequest::path) return AwaitNotices(*this, request, respond);
+    if (request.path == BattleCommandRequest::path && !isProduction)
+        return RunBattleCommand(*this, request, respond);
     if (const auto document = FindLegalPage(settings, request.path))
         return respond(200, "text/html; charset=utf-8", *document);
     if (!request.path.starts_with("/profile/"))

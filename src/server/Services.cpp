@@ -1,5 +1,8 @@
 // Small endpoints that belong to none of the other files.
+#include <nlohmann/json.hpp>
+
 #include "engine/core/Settings.h"
+#include "engine/records/Json.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GameDay.h"
 #include "game/profile/ProfileChanges.h"
@@ -160,11 +163,16 @@ static Reply<ClockData> MoveClock(GameServer& server, const MoveClockRequest& re
     return ClockData{server.clock.Now()};
 }
 
-static Reply<> MutePlayer(GameServer& server, const MutePlayerRequest& request) {
+static Reply<> EditPlayer(GameServer& server, const EditPlayerRequest& request) {
     PlayerRecord* player = server.players.FindForUpdate(request.userId);
     if (!player) return Refusal{"NoUserExisted"};
-    player->isMuted = request.isMuted;
-    return Ok{};
+    if (!records::TryReadJson(request.changes, records::typeOf<PlayerRecord>, player))
+        return Refusal{"NoValidChanges"};
+    // ReadJson ignores unknown fields. A developer wants to know about them.
+    const auto playerJson = nlohmann::json::parse(records::ToJson(*player));
+    auto expectedJson = playerJson;
+    expectedJson.merge_patch(nlohmann::json::parse(request.changes));
+    return expectedJson == playerJson ? Reply<>(Ok{}) : Refusal{"UnknownField"};
 }
 
 static constexpr Endpoint endpoints[] = {
@@ -183,7 +191,7 @@ static constexpr Endpoint endpoints[] = {
     route<ReportDouyinAdThatBroughtPlayer>,
     route<ReportAdThatBroughtPlayer>,
     debugRoute<MoveClock>,
-    debugRoute<MutePlayer>,
+    debugRoute<EditPlayer>,
 };
 
 std::span<const Endpoint> ServiceEndpoints() { return endpoints; }

@@ -184,7 +184,7 @@ TEST_CASE(
         const auto unsent = ann.im.GetUnsent(conversationId);
         return unsent.size() == 1 && unsent[0].status == MessageStatus::Failed;
     };
-    REQUIRE(ann.Await(ann.api.Call<MutePlayerRequest>(ann.GetUserId(), true)));
+    REQUIRE(ann.Await(ann.api.Call<EditPlayerRequest>(ann.GetUserId(), R"({"isMuted":true})")));
     for (int i = 0; i < 2; ++i) {
         ann.im.QueueMessage(hello);
         CHECK(!isFailed());
@@ -200,7 +200,7 @@ TEST_CASE(
     REQUIRE(ann.Await(ann.im.GetHistory(conversationId, 0, "", 20)));
     CHECK(ann.im.GetUnsent(conversationId).at(0).seq == 0);
     CHECK(ann.im.GetUnsent(conversationId).at(1).seq == 1);
-    REQUIRE(ann.Await(ann.api.Call<MutePlayerRequest>(ann.GetUserId(), false)));
+    REQUIRE(ann.Await(ann.api.Call<EditPlayerRequest>(ann.GetUserId(), R"({"isMuted":false})")));
     ann.im.QueueMessage(hello);
     ann.im.QueueMessage(early);
     ann.WaitFor([&] { return ann.im.GetUnsent(conversationId).empty(); });
@@ -570,7 +570,7 @@ TEST_CASE("a deleted chat reappears with newer messages only") {
 
     // Ann is muted, so her next message fails. Deleting the chat must also remove this message,
     // even if the server does not respond.
-    REQUIRE(ann.Await(ann.api.Call<MutePlayerRequest>(ann.GetUserId(), true)));
+    REQUIRE(ann.Await(ann.api.Call<EditPlayerRequest>(ann.GetUserId(), R"({"isMuted":true})")));
     ann.im.QueueMessage(ann.MakeMessage(bob, "在！"));
     ann.WaitFor(
         [&] { return ann.im.GetUnsent(conversationId).at(0).status == MessageStatus::Failed; });
@@ -591,7 +591,7 @@ TEST_CASE(
     MakeFriends(ann, bob);
     const std::string conversationId = GenConversationIDForSingle(ann.GetUserId(), bob.GetUserId());
     CHECK(bob.SendText(ann, "早") == "");
-    REQUIRE(ann.Await(ann.api.Call<MutePlayerRequest>(ann.GetUserId(), true)));
+    REQUIRE(ann.Await(ann.api.Call<EditPlayerRequest>(ann.GetUserId(), R"({"isMuted":true})")));
     connection.nextDeliveries[CheckMessageRequest::path] = Delivery::ResponseDelayed;
     ann.im.QueueMessage(ann.MakeMessage(bob, "在！"));
     ann.WaitFor([&] { return connection.delayedDeliveries.size() == 1; });

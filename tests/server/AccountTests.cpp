@@ -216,3 +216,16 @@ TEST_CASE(
     CHECK(ann.GetRefusal(InfoMeUpdateRequest{"me", "一行\n又一行"}) == "");
     CHECK(ann.GetRefusal(InfoMeUpdateRequest{"me", "来网\u200d赌"}) == "ContentRisk");
 }
+
+TEST_CASE("developers can change each field that the server stores about a player") {
+    World world;
+    TestPlayer ann(world, "ann");
+    ann.SendRequest(EditPlayerRequest{ann.id, R"({"me":{"profile":{"star":77}},"isMuted":true})"});
+    CHECK(ann.GetAccount().profile.star == 77);
+    CHECK(world.server.players.Find(ann.id)->isMuted);
+    CHECK(ann.GetRefusal(EditPlayerRequest{ann.id, R"({"me":{"profile":{"stars":5}}})"}) ==
+          "UnknownField");
+    CHECK(ann.GetRefusal(EditPlayerRequest{ann.id, R"({"me":{"profile":{"star":"many"}}})"}) ==
+          "NoValidChanges");
+    CHECK(ann.GetAccount().profile.star == 77);
+}

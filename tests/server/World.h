@@ -138,6 +138,7 @@ struct TestPlayer {
         const auto notices = std::make_shared<std::vector<std::string>>();
         world.server.notices.HandlePoll(id, {}, [notices](std::string_view text) {
             const auto response = records::FromJson<ResponseClass<Notices>>(text);
+            REQUIRE_MESSAGE(response.data, response.message);  // another phone may have signed in
             for (const Notice& notice : response.data->notices)
                 notices->push_back(notice.key + notice.data);
         });

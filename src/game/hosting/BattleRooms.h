@@ -1,4 +1,5 @@
 #pragma once
+#include <future>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -26,6 +27,9 @@ public:
     BattleRooms(const Tables& tables, const Options& options);
 
     void OpenBattle(BattleSetup setup);
+    // Runs a console command on the server of a battle, and waits until it is finished. Returns the
+    // text to print. Throws std::exception if the command fails.
+    std::string RunCommand(const std::string& matchRoomId, std::string line);
     std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
     bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }
@@ -46,16 +50,22 @@ private:
     bool HasNewerBattle(const std::string& matchRoomId, std::int32_t userId);
     void ForgetPlayersOfBattle(const BattleSetup& setup);
     class PlayerInNewerBattleKicker;
+    class CommandRunner;
+    struct PendingCommand {
+        std::string line;
+        std::promise<std::string> output;
+    };
 
     const BattleContent content;
     const Net::ProtocolVersion protocolVersion;
     const Options options;
     const Net::Address address;
-    std::mutex mutex;  // protects `reports` and `latestMatchRoomIdByPlayer`
+    std::mutex mutex;  // protects the next three
     std::vector<BattleReport> reports;
     // The keys are user ids, the values the `matchRoomId` of the latest of these battles for which
     // the player was matched.
     std::map<std::int32_t, std::string> latestMatchRoomIdByPlayer;
+    std::map<std::string, PendingCommand> pendingCommands;  // the keys are values of `matchRoomId`
     BattleHost host;
 };
 

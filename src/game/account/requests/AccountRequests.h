@@ -135,18 +135,27 @@ struct MoveClockRequest {
     RECORD(MoveClockRequest, seconds)
 };
 
-// Forbids a player to send chat messages, or allows it again. For tests: production builds do not
-// have this endpoint.
-struct MutePlayerRequest {
-    static constexpr std::string_view path = "/test/mute";
+// Changes what the game server stores about a player. For tests: production builds do not have this
+// endpoint.
+struct EditPlayerRequest {
+    static constexpr std::string_view path = "/test/player";
     using Data = NoData;
     std::int32_t userId = 0;
-    bool isMuted = true;
-    RECORD(MutePlayerRequest, userId, isMuted)
+    std::string changes;  // JSON with fields of PlayerRecord; all others keep their values
+    RECORD(EditPlayerRequest, userId, changes)
+};
+
+// Runs a console command in the player's battle, if the game server hosts it. The response is the
+// text to print, or the reason for a failure. For tests, like EditPlayerRequest.
+struct BattleCommandRequest {
+    static constexpr std::string_view path = "/test/battle";
+    std::int32_t userId = 0;
+    std::string command;
+    RECORD(BattleCommandRequest, userId, command)
 };
 
 // Replaces a photo in a player's profile with a placeholder. Only for tests, like
-// MutePlayerRequest.
+// EditPlayerRequest.
 struct BanPhotoRequest {
     static constexpr std::string_view path = "/test/photo/ban";
     using Data = NoData;

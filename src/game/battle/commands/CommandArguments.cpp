@@ -110,8 +110,15 @@ App& CommandArguments::GetAnyPeer() const {
 
 App& CommandArguments::GetServer() const {
     if (&GetAnyPeer() != peers.server)
-        throw std::runtime_error("only the battle's server can run this command");
+        throw CommandNeedsServer("only the battle's server can run this command");
     return *peers.server;
+}
+
+void CommandArguments::ExpectClients() const {
+    if (!peers.clients[0])
+        throw std::runtime_error(
+            "this command also changes the clients, so it only works in battles for one player, "
+            "and in `inspect battle`");
 }
 
 App& CommandArguments::GetClient(const FighterName& player) const {

@@ -145,6 +145,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
 static CommandResult EquipNextPlayerBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
+    arguments.ExpectClients();
     const auto& tables = server.Get<Tables>();
     const StructUser& model = *arguments.GetServerFighter(playerName).GetEquipmentOwner();
     auto boss = std::make_shared<StructUser>();
@@ -351,6 +352,7 @@ static CommandResult GiveTreasure(CommandArguments& arguments) {
 static CommandResult OfferTreasure(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t id = ReadTreasureAsLastArgument(arguments);
+    arguments.ExpectClients();
     for (Character* fighter : arguments.FindFighterOnAllPeers(playerName)) {
         const SlotType slot = static_cast<Player*>(fighter)->slot;
         NetRandom& random = fighter->fighters.netRandom;

@@ -12,9 +12,10 @@ class App;
 // control a client, and in scripts for `inspect battle`, a tool that plays battles without a
 // screen. All functions throw std::runtime_error with the reason if a command fails.
 
-// Runs a command on a client. Waits for the battle to start if the command needs one, and then
-// until the command is finished. Returns the text to print.
-Task<std::string> ExecuteCommand(App& client, std::string line);
+// Runs a command on a client, or on the server of a battle. Waits for the battle to start if the
+// command needs one, and then until the command is finished. Returns the text to print. If only the
+// server can run the command, the client sends it there: see ClientCommands::runOnServer.
+Task<std::string> ExecuteCommand(App& peer, std::string line);
 
 // The peers that a command can access: in a client only itself, in simulated battles all peers.
 struct BattlePeers {

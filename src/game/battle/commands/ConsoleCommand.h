@@ -19,4 +19,6 @@ std::span<const ConsoleCommand> GetDeveloperCommands();
 
 struct ClientCommands {  // console commands that only clients provide, as they need a screen
     std::vector<std::span<const ConsoleCommand>> commandLists;
+    // Runs a command on the server that hosts the client's battle, and returns the text to print.
+    std::function<Task<std::string>(std::string line)> runOnServer;
 };

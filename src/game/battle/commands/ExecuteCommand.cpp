@@ -51,33 +51,56 @@ CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line) 
     return FindCommand(peers, line.substr(0, nameEnd)).run(arguments);
 }
 
-static Task<> WaitForBattleStart(App& client) {
+static Task<> WaitForBattleStart(App& peer) {
     static constexpr double timeout = 20;
-    const Clock& clock = client.loop.clock;
-    const auto hasBattleStarted = [&client] {
-        const auto* fighters = client.Find<Fighters>();
-        return fighters && fighters->Me() && fighters->readyToBattle;
+    const Clock& clock = peer.loop.clock;
+    const auto hasBattleStarted = [&peer] {
+        const auto* fighters = peer.Find<Fighters>();
+        return fighters && fighters->readyToBattle &&
+               (fighters->Me() || fighters->role.IsLocalOrRemoteServer());
     };
     const double deadline = clock.realTime + timeout;
     while (!hasBattleStarted()) {
         if (clock.realTime > deadline) throw std::runtime_error("no battle has started in time");
-        co_await NextFrame(client.loop);
+        co_await NextFrame(peer.loop);
     }
 }
 
-Task<std::string> ExecuteCommand(App& client, std::string line) {
-    const BattlePeers onlyClient{nullptr, {&client}};
-    if (FindCommand(onlyClient, line.substr(0, FindEndOfName(line))).needsBattle)
-        co_await WaitForBattleStart(client);
-    const auto* fighters = client.Find<Fighters>();
-    const bool isServer = fighters && fighters->role.IsServerOrHost();
-    const BattlePeers peers{isServer ? &client : nullptr, {&client}};
-    const CommandResult result = ExecuteCommand(peers, line);
-    const double deadline = client.loop.clock.realTime + 300;
-    while (result.isDone && !result.isDone()) {
-        if (client.loop.clock.realTime > deadline)
-            throw std::runtime_error("the command has not ended within five minutes");
-        co_await NextFrame(client.loop);
+static BattlePeers GetPeersInProcess(App& peer) {
+    const auto* fighters = peer.Find<Fighters>();
+    if (!fighters) return {nullptr, {&peer}};
+    return {fighters->role.IsServerOrHost() ? &peer : nullptr,
+            {fighters->role.IsLocalOrRemoteServer() ? nullptr : &peer}};
+}
+
+static Task<std::string> RunOnServer(App& client, std::string line) {
+    auto& enemies = client.Get<Fighters>().listEnemy;
+    const auto enemiesBefore = enemies;
+    std::string output = co_await client.Get<ClientCommands>().runOnServer(line);
+    if (line != "clear") co_return output;
+    // The server now starts again with the name e1. Let this client do the same.
+    const auto isRemoved = [](const WeakRef<Character>& enemy) { return !enemy; };
+    co_await Until(client.loop, [&] { return std::ranges::all_of(enemiesBefore, isRemoved); });
+    std::erase_if(enemies, isRemoved);
+    co_return output;
+}
+
+Task<std::string> ExecuteCommand(App& peer, std::string line) {
+    if (FindCommand({nullptr, {&peer}}, line.substr(0, FindEndOfName(line))).needsBattle)
+        co_await WaitForBattleStart(peer);
+    std::optional<CommandResult> result;
+    try {
+        result = ExecuteCommand(GetPeersInProcess(peer), line);
+    } catch (const CommandNeedsServer&) {
+        const auto* fighters = peer.Find<Fighters>();
+        if (!fighters || !fighters->role.IsClient() || !peer.Find<ClientCommands>()) throw;
     }
-    co_return result.text;
+    if (!result) co_return co_await RunOnServer(peer, line);
+    const double deadline = peer.loop.clock.realTime + 300;
+    while (result->isDone && !result->isDone()) {
+        if (peer.loop.clock.realTime > deadline)
+            throw std::runtime_error("the command has not ended within five minutes");
+        co_await NextFrame(peer.loop);
+    }
+    co_return result->text;
 }
