@@ -51,6 +51,7 @@ void Matchmaker::BeginSearch(Player& player, Search search) {
     Apply(player, stopSearch);
     Apply(player, createSearch);
     player.search = std::move(search);
+    player.hasFriendFallenSilent = false;
     player.search.startedAt = player.polledAt = server.clock.MonotonicSeconds();
     searching.push_back(&player);
 }
@@ -114,9 +115,12 @@ bool Matchmaker::IsFromPreviousPhone(const Player& player) const {
 void Matchmaker::Update() {
     const std::int64_t now = server.clock.MonotonicSeconds();
     if (std::exchange(updatedAt, now) == now) return;  // once a second is enough
-    for (Player* player : std::vector(searching))
-        if (now > player->polledAt + silenceTimeout[std::size_t(player->state)])
-            Apply(*player, stopSearch);
+    for (Player* player : std::vector(searching)) {
+        if (now <= player->polledAt + silenceTimeout[std::size_t(player->state)]) continue;
+        if (Player* companion = CompanionOf(*player))
+            companion->hasFriendFallenSilent = player->search.isWithFriend;
+        Apply(*player, stopSearch);
+    }
     FindBattles(searching);
 }
 

@@ -35,6 +35,8 @@ public:
         std::int32_t id = 0;
         MatchmakingState state{};
         Search search{};  // empty when idle, and in a battle without other players
+        // whether the last search has ended because the phone of the friend did not ask any more
+        bool hasFriendFallenSilent = false;
         // when the search started, or the phone last asked for its state
         std::int64_t polledAt = 0;
         std::int64_t matchableAt = 0;  // earliest time of the next match

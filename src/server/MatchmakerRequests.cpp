@@ -96,7 +96,9 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
     if (player.search.ticket.empty()) {
         const bool isFriendInBattle =
             matchmaker[TeamCompanionOf(server, me.Id())].state == InBattle;
-        return Refusal{isFriendInBattle ? "FriendInBattle" : "NoSuchTicket"};
+        return Refusal{isFriendInBattle               ? "FriendInBattle"
+                       : player.hasFriendFallenSilent ? "FriendSilent"
+                                                      : "NoSuchTicket"};
     }
     player.polledAt = server.clock.MonotonicSeconds();
     matchmaker.Apply(player, pollTicket);

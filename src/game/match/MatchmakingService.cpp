@@ -114,12 +114,16 @@ void MatchmakingService::End(const char* text) {
 void MatchmakingService::Fail(std::string_view refusal) {
     const char* text = "匹配失败了……";
     if (searchKind != SearchKind::Anyone && !refusal.empty()) {
-        // Shows no toast if this search was started by the friend, who has cancelled it. If the
-        // friend has left the team, another toast says so.
+        // Shows no toast if this search was started by the friend, who has cancelled it, or if the
+        // button has not shown it yet. If the friend has left the team, another toast says so.
+        const bool isFriendSilent = refusal == "FriendSilent";
+        const bool needsNoToast = searchKind == SearchKind::CalledByFriend &&
+                                  (!isFriendSilent || state == State::Preparing);
         const bool hasFriendLeft = !invites.HasPaired() || invites.HasFriendLeft();
-        if (searchKind == SearchKind::CalledByFriend || hasFriendLeft) return End();
-        // The friend's phone has not joined the search, so it is probably offline.
-        if (state == State::Searching || refusal == "FriendOffline") text = "好友离线了……";
+        if (needsNoToast || hasFriendLeft) return End();
+        // If the friend's phone has not joined the search, it is probably offline.
+        if (state == State::Searching || isFriendSilent || refusal == "FriendOffline")
+            text = "好友离线了……";
         if (refusal == "FriendInBattle") text = "好友还在战斗中……";
         if (refusal == "FriendOffline") invites.InviteQuit();
     }
