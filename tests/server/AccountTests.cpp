@@ -224,8 +224,8 @@ TEST_CASE("developers can change each field that the server stores about a playe
     CHECK(ann.GetAccount().profile.star == 77);
     CHECK(world.server.players.Find(ann.id)->isMuted);
     CHECK(ann.GetRefusal(EditPlayerRequest{ann.id, R"({"me":{"profile":{"stars":5}}})"}) ==
-          "UnknownField");
+          "unknown field /me/profile/stars");
     CHECK(ann.GetRefusal(EditPlayerRequest{ann.id, R"({"me":{"profile":{"star":"many"}}})"}) ==
-          "NoValidChanges");
+          "me.profile.star: expected a whole number");
     CHECK(ann.GetAccount().profile.star == 77);
 }
