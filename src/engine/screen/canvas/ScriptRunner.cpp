@@ -19,24 +19,15 @@ struct ScriptRunner::ScriptCommand {
 };
 
 const ScriptRunner::ScriptCommand ScriptRunner::scriptCommands[] = {
-    {"tap", &ScriptRunner::TapElement},
-    {"type", &ScriptRunner::TypeText},
-    {"drag", &ScriptRunner::DragFinger},
-    {"wait", &ScriptRunner::Wait},
-    {"speed", &ScriptRunner::SetSpeed},
-    {"shot", &ScriptRunner::TakeScreenshot},
-    {"dump", &ScriptRunner::DumpElements},
-    {"say", &ScriptRunner::PrintText},
-    {"back", &ScriptRunner::PressBackKey},
-    {"quit", &ScriptRunner::QuitGame},
-    {"erase", &ScriptRunner::EraseText},
-    {"compose", &ScriptRunner::TypeUncommittedText},
-    {"hold", &ScriptRunner::DragAndHold},
-    {"release", &ScriptRunner::ReleaseFinger},
-    {"pinch", &ScriptRunner::PinchFingers},
-    {"do", &ScriptRunner::RunConsoleCommand},
-    {"enter", &ScriptRunner::PressEnterKey},
-    {"leave", &ScriptRunner::TapToCloseGame},
+    {"tap", &ScriptRunner::TapElement},      {"type", &ScriptRunner::TypeText},
+    {"drag", &ScriptRunner::DragFinger},     {"wait", &ScriptRunner::Wait},
+    {"speed", &ScriptRunner::SetSpeed},      {"shot", &ScriptRunner::TakeScreenshot},
+    {"dump", &ScriptRunner::DumpElements},   {"say", &ScriptRunner::PrintText},
+    {"back", &ScriptRunner::PressBackKey},   {"quit", &ScriptRunner::QuitGame},
+    {"erase", &ScriptRunner::EraseText},     {"compose", &ScriptRunner::TypeUncommittedText},
+    {"hold", &ScriptRunner::DragAndHold},    {"release", &ScriptRunner::ReleaseFinger},
+    {"pinch", &ScriptRunner::PinchFingers},  {"do", &ScriptRunner::RunConsoleCommand},
+    {"enter", &ScriptRunner::PressEnterKey}, {"leave", &ScriptRunner::TapToCloseGame},
 };
 
 ScriptRunner::ScriptRunner(App& app, const std::filesystem::path& script, bool followsChanges)
@@ -103,6 +94,8 @@ Task<> ScriptRunner::RunChangedLines(std::filesystem::path script) {
     const std::string name = script.stem().string() + "-failed";
     co_await TakeScreenshot(name + ".png");
     co_await DumpElements(name + ".json");
+    std::fprintf(stderr, "%s.png shows the screen, %s.json lists its elements\n", name.c_str(),
+                 name.c_str());
 }
 
 Task<> ScriptRunner::RunScriptLine(std::string line) {
