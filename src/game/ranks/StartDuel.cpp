@@ -11,11 +11,12 @@
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/store/Prices.h"
 
 static const char* GetErrorText(const std::string& refusal) {
     static constexpr std::pair<const char*, const char*> texts[] = {
         {"BattleTimesLimit", noDuelsLeftText},
-        {"NoEnoughStar", "<sprite name=\"star\">星尘不够……"},
+        {"NoEnoughStar", notEnoughStarText},
         {"NotInSeason", "这个赛季结束啦！"},
         {"HasRevenged", "已经反击过啦！"},
         {"HasPaidDuel", "刚才的挑战已经算数啦，先去排位打完那一场！"},

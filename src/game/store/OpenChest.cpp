@@ -11,6 +11,7 @@
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/store/Chests.h"
+#include "game/store/Prices.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
 
@@ -19,7 +20,6 @@ using DrawTask = Task<std::optional<GachaResult>>;
 static constexpr auto buyFailedText = "购买失败，网络连接坏了……";
 static constexpr auto claimFailedText = "领取失败，网络连接坏了……";
 static constexpr auto giftExpiredText = "昨天的礼物过期啦，领今天的吧！";
-static constexpr auto notEnoughStarText = "<sprite name=\"star\">星尘不够……";
 static constexpr auto notEnoughMoonText = "<sprite name=\"moon\">月尘不够……";
 static constexpr auto notEnoughWinsText = "胜场还没有集齐……";
 static const std::string gemCaseLimitText =

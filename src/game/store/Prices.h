@@ -32,6 +32,7 @@ Price GetGemSlotUnlockPrice(int quality);  // `quality` is that of the item
 constexpr auto RichTextMoon = R"(<sprite name="moon">)";
 constexpr auto RichTextStar = R"(<sprite name="star">)";
 constexpr auto SignMultiplication = "×";
+constexpr auto notEnoughStarText = R"(<sprite name="star">星尘不够……)";
 
 std::string GetRichTextByMoneyType(MoneyType type);  // the currency's icon, as markup
 std::string GetPriceText(const Price& price);

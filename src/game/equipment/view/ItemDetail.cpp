@@ -84,7 +84,7 @@ private:
 
     void HandleGemCommand(const GemLinkCommand& command);
     void AskToUnlockGemSlots();
-    Task<> UnLockLookSlot(Price price);  // unlocks the gem slots of the item
+    Task<> UnLockLookSlot();  // unlocks the gem slots of the item
     void OpenGemSelector(std::optional<int> gemSlot);
     Task<> InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
                             std::optional<int> gemSlot);
@@ -164,21 +164,11 @@ void OwnItemController::HandleGemCommand(const GemLinkCommand& command) {
 
 void OwnItemController::AskToUnlockGemSlots() {
     const Price price = GetGemSlotUnlockPrice(alert.lookItem.quality);
-    auto& question = ShowAlert(app, "要解锁这件装备的宝石槽吗？");
-    question.stringButton = GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
-    question.OnClick =
-        WeakCallback(*this, [this, price] { app.loop.Run(*this, UnLockLookSlot(price)); });
+    AskToBuy(app, "要解锁这件装备的宝石槽吗？", price,
+             WeakCallback(*this, [this] { app.loop.Run(*this, UnLockLookSlot()); }));
 }
 
-Task<> OwnItemController::UnLockLookSlot(Price price) {
-    const bool isMoon = price.type == MoneyType::Moon;
-    if ((isMoon ? data.me->moon : data.me->star) < price.amount) {
-        if (isMoon)
-            OpenMoonDustOffers(app);
-        else
-            ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
-        co_return;
-    }
+Task<> OwnItemController::UnLockLookSlot() {
     const LoadingOverlay overlay(app);
     const Response<> response =
         co_await app.Get<Account>().Execute<GemSlotsUnlockRequest>(id, int(type));

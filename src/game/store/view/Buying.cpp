@@ -43,7 +43,7 @@ bool CheckCanPay(App& app, const Price& price) {
     const bool isStar = price.type == MoneyType::Star;
     if ((isStar ? me.star : me.moon) >= price.amount) return true;
     if (isStar)
-        ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
+        ToastPlayer(app, notEnoughStarText);
     else
         OpenMoonDustOffers(app);
     return false;

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 
 #include "engine/screen/canvas/Rect.h"
@@ -12,9 +11,8 @@ class App;
 // chooses the payment method, and can still cancel.
 void Buy(App& app, const IapProduct& product, int guildId = 0);
 
-// Asks the player to confirm a purchase with dust, and calls `buy` if they have enough dust. If
-// not, CheckCanPay shows a message, or a dialog that sells moon dust.
-void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
+// Returns whether the player has enough dust. If not, shows a message, or a dialog that sells moon
+// dust.
 bool CheckCanPay(App& app, const Price& price);
 
 // Shows the former price of an offer, crossed out.

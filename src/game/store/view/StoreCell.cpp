@@ -12,6 +12,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/ItemAlert.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 

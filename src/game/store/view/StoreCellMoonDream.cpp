@@ -3,9 +3,10 @@
 #include "game/data/Data.h"
 #include "game/data/MyAccount.h"
 #include "game/store/Chests.h"
-#include "game/store/view/Buying.h"
+#include "game/store/Prices.h"
 #include "game/store/view/Gacha.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 

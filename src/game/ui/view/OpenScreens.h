@@ -1,8 +1,11 @@
 #pragma once
+#include <functional>
+
 #include "game/data/ItemScheme.h"
 #include "game/data/StructUser.h"
 
 class App;
+struct Price;
 
 // Opens screens to which many others link. Each function is defined next to its screen.
 
@@ -19,6 +22,9 @@ void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 
 void OpenMoonDustOffers(App& app);
+// Asks the player to confirm a purchase with dust, and calls `buy` if they have enough dust. If
+// not, shows a message, or a dialog that sells moon dust.
+void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
 
 void GoToMoonChests(App& app);
 
