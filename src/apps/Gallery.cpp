@@ -87,8 +87,11 @@ public:
         RunFor(0.45);
     }
 
-    void ShowEffects(const Names& names) {
-        distanceBetweenObjects = 7;
+    void ShowEffects(const Names& arguments) {
+        Names names = arguments;
+        const auto width = ReadNumber<float>(names.empty() ? "" : names.back());
+        if (width) names.pop_back();
+        distanceBetweenObjects = width.value_or(7);
         for (const std::string& argument : names)
             for (double moment : {0.1, 0.4, 0.8, 1.2}) {
                 const std::string name = argument.substr(0, argument.find("@player"));
@@ -269,7 +272,8 @@ int main(int argc, char** argv) {
                         gallery.SaveScenePicture(outputFile);
                     });
     addCommand("effects",
-               "NAME[@player]...: shows each effect at four moments, alone or on a player",
+               "NAME[@player]... [WIDTH]: shows each effect at four moments, alone or on a player; "
+               "each moment gets an area of this width (default: 7 units), so 2 is a close-up",
                &ModelGallery::ShowEffects);
     addCommand("room",
                "MAP/ROOM [COLUMN/ROW] [HEIGHT]: shows a room; the camera looks at this cell, or at "
