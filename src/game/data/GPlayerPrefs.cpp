@@ -23,7 +23,8 @@ bool GPlayerPrefs::Value<bool>::Get() const {
 
 template <>
 std::string GPlayerPrefs::Value<std::string>::Get() const {
-    return prefs.storage.GetString(GetStorageKey());
+    const std::string text = prefs.storage.GetString(GetStorageKey());
+    return text.empty() ? defaultValue : text;
 }
 
 template <class T>
