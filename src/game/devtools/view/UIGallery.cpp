@@ -3,6 +3,7 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/ScrollView.h"
+#include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
@@ -10,7 +11,7 @@
 static void BuildGalleryScene(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();
-    const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(4));
+    const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(3));
     Rect& page = scene.AddChild("Gallery").Add<Rect>();
     ui.SetCanvas(page);
     page.AddChild("background")
@@ -27,7 +28,7 @@ static void BuildGalleryScene(Object& scene) {
         ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
         button.onClick = [&app, &item] { item.open(app); };
     }
-    auto& grid = scroll.content.Add<GridLayout>(3, cell, glm::vec2(ui.Dp(1)));
+    auto& grid = scroll.content.Add<GridLayout>(3, cell, ui.Dp(1) * glm::vec2(1, 0.5f));
     grid.padding = {ui.Dp(2), ui.Dp(1)};
     scroll.content.size = {ui.screenWidthPad(), grid.ArrangeChildren() + ui.Dp(2)};
 }
@@ -37,6 +38,10 @@ void StartUIGallery(App& app, const ClientOptions& options) {
     auto& assets = app.Get<AssetGroups>();
     assets.InitDependence();
     assets.LoadABFromMainScene();
+    assets.LoadABFromBattleScene(0);
+    // Many screens need an account. This one is banned, because the client does not connect such
+    // accounts to the chat: without a game server, that would only show an error.
+    app.Get<Account>().SetAccount({.profile = {.banned = 1}, .dream = {.onboarding = "00000000"}});
     auto& scenes = app.Get<Scenes>();
     scenes.Register("Gallery", BuildGalleryScene);
     scenes.Load("Gallery");

@@ -17,6 +17,8 @@ public:
     // balance minus the balance at the start. 0 until the game server has sent the new balance.
     std::int32_t GetMoonDustWon() const;
 
+    std::string lastAttackerName;  // the enemy that hit the player most recently; empty: none
+
 private:
     std::string SummarizeGuildWar() const;
     std::string SummarizeDefeat() const;
@@ -27,5 +29,4 @@ private:
     // How often the player was revived by the companion, and the companion by the player.
     int timesRevived = 0, timesCompanionRevived = 0;
     bool wasReviving[2] = {};  // index 0: the companion, 1: this player
-    std::string lastAttackerName;
 };
