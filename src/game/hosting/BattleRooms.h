@@ -42,8 +42,7 @@ public:
     double GetAndResetMaxFrameDelay() { return host.GetAndResetMaxFrameDelay(); }
 
 private:
-    std::unique_ptr<App> CreateBattle(const BattleSetup& setup,
-                                      std::vector<PlayerOutcome>& outcomes);
+    std::unique_ptr<App> CreateBattle(const BattleSetup& setup, BattleReport& report);
     std::uint16_t StartBattle(App& battle, const BattleSetup& setup) const;
     std::unique_ptr<Net::UdpSocket> OpenFreePort(const Net::Address& address) const;
     void AddBattleReport(BattleReport report);
