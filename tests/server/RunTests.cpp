@@ -162,7 +162,8 @@ TEST_CASE("developers can run console commands in a battle that the game server 
     Battles& battles = world.server.battles;
     const std::int32_t battle = battles.Open({world.ann.id, world.bob.id}, 1, false);
     const std::string id = battles.Find(battle)->setup.matchRoomId;
-    CHECK(battles.LocalRooms().RunCommand(id, "help").find("DieEnemy") != std::string::npos);
-    CHECK_THROWS_WITH(battles.LocalRooms().RunCommand(id, "dance"),
+    CHECK(battles.LocalRooms().RunCommand(id, world.ann.id, "help").find("DieEnemy") !=
+          std::string::npos);
+    CHECK_THROWS_WITH(battles.LocalRooms().RunCommand(id, world.ann.id, "dance"),
                       doctest::Contains("there is no command"));
 }

@@ -27,9 +27,9 @@ public:
     BattleRooms(const Tables& tables, const Options& options);
 
     void OpenBattle(BattleSetup setup);
-    // Runs a console command on the server of a battle, and waits until it is finished. Returns the
-    // text to print. Throws std::exception if the command fails.
-    std::string RunCommand(const std::string& matchRoomId, std::string line);
+    // Runs the console command of a player on the server of their battle, and waits until it is
+    // finished. Returns the text to print. Throws std::exception if the command fails.
+    std::string RunCommand(const std::string& matchRoomId, std::int32_t userId, std::string line);
     std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
     bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }
@@ -51,6 +51,7 @@ private:
     class PlayerInNewerBattleKicker;
     class CommandRunner;
     struct PendingCommand {
+        std::int32_t userId = 0;
         std::string line;
         std::promise<std::string> output;
     };

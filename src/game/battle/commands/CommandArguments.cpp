@@ -63,11 +63,18 @@ static bool IsFighterName(const std::string& word) {
 
 FighterName CommandArguments::ReadFighterName() {
     if (!IsAtEnd() && IsFighterName(arguments.front())) return FindFighter(ReadWord(""));
-    const auto* fighters =
-        peers.clients[0] && !peers.clients[1] ? peers.clients[0]->Find<Fighters>() : nullptr;
-    const auto* me = fighters ? fighters->Me() : nullptr;
-    if (!me) throw std::runtime_error("this command needs a fighter: p1, p2, e1, e2, ...");
-    return FindFighter(me->slot == SlotType::P1 ? "p1" : "p2");
+    const ::Player* player = peers.clients[1] ? nullptr : FindCallersPlayer();
+    if (!player) throw std::runtime_error("this command needs a fighter: p1, p2, e1, e2, ...");
+    return FindFighter(player->slot == SlotType::P1 ? "p1" : "p2");
+}
+
+const ::Player* CommandArguments::FindCallersPlayer() const {
+    const Fighters& fighters = GetAnyPeer().Get<Fighters>();
+    if (peers.clients[0]) return fighters.Me();
+    const auto found = std::ranges::find_if(fighters.listPlayer, [this](const auto& player) {
+        return player->userIdCS.Get() == peers.callerId;
+    });
+    return found == fighters.listPlayer.end() ? nullptr : *found;
 }
 
 FighterName CommandArguments::ReadPlayerName() {

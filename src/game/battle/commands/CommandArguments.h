@@ -58,6 +58,7 @@ public:
 
 private:
     FighterName FindFighter(const std::string& text) const;
+    const ::Player* FindCallersPlayer() const;
     std::deque<std::string> arguments;  // those that have not been read yet
 };
 

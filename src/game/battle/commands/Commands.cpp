@@ -337,7 +337,7 @@ static CommandResult ApplyBuff(CommandArguments& arguments) {
 static std::int32_t ReadTreasureAsLastArgument(CommandArguments& arguments) {
     const std::int32_t id = arguments.ReadInteger("the number of a treasure");
     arguments.ExpectNoMoreArguments();
-    if (!arguments.GetServer().Get<Tables>().FindTreasure(id))
+    if (!arguments.GetAnyPeer().Get<Tables>().FindTreasure(id))
         throw std::runtime_error("there is no treasure " + std::to_string(id));
     return id;
 }
@@ -349,10 +349,12 @@ static CommandResult GiveTreasure(CommandArguments& arguments) {
     return {};
 }
 
+// The player's client and the server must both know the offer. If the server runs elsewhere, this
+// client first changes its own copy, and then sends the command to the server.
 static CommandResult OfferTreasure(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t id = ReadTreasureAsLastArgument(arguments);
-    arguments.ExpectClients();
+    if (arguments.peers.clients[0]) arguments.GetClient(playerName);  // throws if it is elsewhere
     for (Character* fighter : arguments.FindFighterOnAllPeers(playerName)) {
         const SlotType slot = static_cast<Player*>(fighter)->slot;
         NetRandom& random = fighter->fighters.netRandom;
@@ -361,6 +363,7 @@ static CommandResult OfferTreasure(CommandArguments& arguments) {
         pool.treasures.insert(pool.treasures.begin(), id);
         random.RestoreTreasurePool(slot, std::move(pool));
     }
+    arguments.GetServer();
     return {};
 }
 

@@ -14,8 +14,9 @@ class App;
 
 // Runs a command on a client, or on the server of a battle. Waits for the battle to start if the
 // command needs one, and then until the command is finished. Returns the text to print. If only the
-// server can run the command, the client sends it there: see ClientCommands::runOnServer.
-Task<std::string> ExecuteCommand(App& peer, std::string line);
+// server can run the command, the client sends it there: see ClientCommands::runOnServer. The
+// server then gets the ID of this player as `callerId`.
+Task<std::string> ExecuteCommand(App& peer, std::string line, std::int32_t callerId = 0);
 
 // The peers that a command can access: in a client only itself, in simulated battles all peers.
 struct BattlePeers {
@@ -23,6 +24,8 @@ struct BattlePeers {
     // The clients of players 1 and 2; a host is also a client. If a client can only access itself,
     // it is the first one, even if it belongs to player 2.
     std::array<App*, 2> clients{};
+    // ID of the player whose client has sent the command to the server; otherwise 0
+    std::int32_t callerId = 0;
 };
 
 struct CommandResult {

@@ -66,11 +66,12 @@ static Task<> WaitForBattleStart(App& peer) {
     }
 }
 
-static BattlePeers GetPeersInProcess(App& peer) {
+static BattlePeers GetPeersInProcess(App& peer, std::int32_t callerId) {
     const auto* fighters = peer.Find<Fighters>();
     if (!fighters) return {nullptr, {&peer}};
     return {fighters->role.IsServerOrHost() ? &peer : nullptr,
-            {fighters->role.IsLocalOrRemoteServer() ? nullptr : &peer}};
+            {fighters->role.IsLocalOrRemoteServer() ? nullptr : &peer},
+            callerId};
 }
 
 static Task<std::string> RunOnServer(App& client, std::string line) {
@@ -85,12 +86,12 @@ static Task<std::string> RunOnServer(App& client, std::string line) {
     co_return output;
 }
 
-Task<std::string> ExecuteCommand(App& peer, std::string line) {
+Task<std::string> ExecuteCommand(App& peer, std::string line, std::int32_t callerId) {
     if (FindCommand({nullptr, {&peer}}, line.substr(0, FindEndOfName(line))).needsBattle)
         co_await WaitForBattleStart(peer);
     std::optional<CommandResult> result;
     try {
-        result = ExecuteCommand(GetPeersInProcess(peer), line);
+        result = ExecuteCommand(GetPeersInProcess(peer, callerId), line);
     } catch (const CommandNeedsServer&) {
         const auto* fighters = peer.Find<Fighters>();
         if (!fighters || !fighters->role.IsClient() || !peer.Find<ClientCommands>()) throw;

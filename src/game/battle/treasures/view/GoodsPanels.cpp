@@ -175,7 +175,9 @@ void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
             .Add<Label>(first.content, panel.ui.Font(13, UiKit::faded))
             .shrinksToFit = true;
         for (int tier = 1; tier <= 4; ++tier) {
-            const TreasureMeta& treasure = *app.Get<Tables>().GetTreasureByTag(familyId, tier);
+            const TreasureMeta* found = app.Get<Tables>().GetTreasureByTag(familyId, tier);
+            if (!found) break;  // a family can consist of a single treasure
+            const TreasureMeta& treasure = *found;
             Rect& cell = card.AddChild("Image" + std::to_string(tier))
                              .Place(5.8f, 5.8f, 7.5f * float(tier) - 6, 3.6f);
             ShowItemCell(cell, treasure.icon, tier);
