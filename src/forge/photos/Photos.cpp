@@ -35,7 +35,7 @@ struct ThumbnailJob {
     float cameraPitch = 12;          // angle in degrees by which the camera looks down
     float modelFillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
     glm::ivec2 size{192, 192};       // pixels
-    bool hasStickerEdge = true;      // adds a white edge and a shadow
+    bool hasStickerEdge = true;      // adds a dark outline, a white edge and a shadow
 };
 
 // Finds models by name. If several folders contain a model with the same name, the first folder

@@ -92,7 +92,8 @@ void BakeSoundEffects(const Arguments& arguments) {
         });
 }
 
-// Returns start and end of the loop in seconds. The game reads them from the comment in the file.
+// Returns start and end of the loop in seconds, and "rings" if the last note still sounds while the
+// loop starts again. The game reads this text from the comment in the file.
 static std::string FormatLoop(const Tune& tune, const TuneArrangement& arrangement) {
     std::ostringstream loop;
     loop << std::fixed << std::setprecision(6) << arrangement.loopStart << " "

@@ -137,7 +137,8 @@ private:
     std::size_t currentSoundEffectIndex = 0;
     std::vector<std::string> seriesSoundNames;  // names of the sounds in the current series
     std::vector<double> seriesSemitoneShifts;   // semitones by which each of these sounds is raised
-    double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
+    // Loudness of the sounds that neither set their own nor are copied from another sound.
+    double defaultLoudness = 0;
 };
 
 }  // namespace

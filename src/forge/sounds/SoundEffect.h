@@ -9,8 +9,8 @@
 // A short sound, as defined in a text file. content/sounds/README.md explains the keywords.
 struct SoundEffect {
     // Several layers are mixed to one sound. Values of a layer can be lists, such as several
-    // pitches. A list is spread evenly over the duration of the layer, and the sound changes
-    // smoothly from one value to the next.
+    // frequencies. Except for `pianoKeys`, a list is spread evenly over the duration of the layer,
+    // and the sound changes smoothly from one value to the next.
     struct SoundLayer {
         std::string soundSource;  // sine, triangle, saw, square, noise, crackle or an instrument
         // Keys of the piano; 60 is middle C. Each repetition plays the next key; there are at least
@@ -22,7 +22,9 @@ struct SoundEffect {
         std::vector<double> pitchBend;  // changes of the pitch in semitones
         // Frequencies in hertz of a low-pass, a high-pass and a band-pass filter.
         std::vector<double> lowPassFrequencies, highPassFrequencies, bandPassFrequencies;
-        double filterResonance = 0.7;      // how much the filters amplify their frequency
+        // How much the low-pass and the high-pass filter amplify their frequency. A higher value
+        // makes the band-pass filter narrower instead.
+        double filterResonance = 0.7;
         double start = 0, duration = 0.3;  // seconds
         double fadeInSeconds = 0.002;      // seconds until the full volume is reached
         double holdFraction = -1;  // fraction of the duration at full volume; -1 selects a default

@@ -99,8 +99,8 @@ private:
         const double endBar = std::min(currentBar + symbol.duration, double(section.lengthInBars));
         while (currentBar < endBar - 1e-6 && start + BarsToSeconds(currentBar) < endTime) {
             const std::size_t chord = FindChordAt(currentBar);
-            // If the chord changes while an accompaniment holds a chord or its bass, the
-            // accompaniment plays the new chord from then on.
+            // If the chord changes while an accompaniment holds a chord (`*`) or its bass (`r`),
+            // the accompaniment plays the new chord from then on.
             const bool isChordOrBass = symbol.text[0] == '*' || symbol.text[0] == 'r';
             const double chordEnd = section.chords[chord].start + section.chords[chord].duration;
             const double nextStart = isChordOrBass ? std::min(endBar, chordEnd) : endBar;

@@ -54,7 +54,7 @@ static void WriteTextFile(const fs::path& file, const std::string& text) {
     std::ofstream(file, std::ios::binary) << text;
 }
 
-// Returns the source line from which a row was made, or the name of the table if it is not known.
+// Returns the source line from which a row of `file` was made, or `file` if it is not known.
 static std::string FindLocation(const TableWriters& tables, const std::string& file, int row) {
     for (const TableWriter& table : tables)
         if (table.GetFileName() == file && row >= 0) return table.Location(row);

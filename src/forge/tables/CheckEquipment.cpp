@@ -10,8 +10,7 @@ namespace {
 constexpr const char* tableNames[] = {"Head",    "Top",  "Bottom", "Weapon",
                                       "Jewelry", "Ring", "Pet",    "Mount"};
 
-// Ids of items that players only wear during a battle, because of a treasure or a story. They
-// cannot be owned.
+// Ids of costumes, such as those that some treasures put on players. Players cannot own them.
 const std::map<ItemType, std::set<std::int32_t>> costumes = {
     {ItemType::HEAD, {11, 12, 23}},
     {ItemType::TOP, {11, 12, 18, 23}},

@@ -1,5 +1,5 @@
-// Creates the tables for the progress of players: what each level unlocks, how strong enemies are,
-// and the rewards for levels and ranked battles.
+// Creates the tables for the progress of players: what each level unlocks, how strong enemies and
+// items are, and the rewards for levels and ranked battles.
 #include <cmath>
 
 #include "forge/tables/TableWriter.h"

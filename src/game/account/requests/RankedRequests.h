@@ -50,8 +50,8 @@ struct GuildPkReportGetRequest {
 };
 
 struct GuildPkUnreadResponse {
-    // Fights against the guild's defenders since the player last opened the guild war. One attack
-    // can consist of several fights.
+    // Fights against the guild's defenders since the player joined the guild or last opened the
+    // guild war. One attack can consist of several fights.
     std::int32_t content = 0;
     RECORD(GuildPkUnreadResponse, content)
 };

@@ -56,7 +56,7 @@ struct GemsData {
     RECORD(GemsData, gems)
 };
 
-struct BuyGemCaseRequest {  // opens a chest with gems
+struct BuyGemCaseRequest {  // buys and opens a gem chest, or opens one that the player has won
     static constexpr std::string_view path = "/api/store/buy/gem";
     using Data = GemsData;
     std::int32_t index = 0;  // which chest, from 0; `winGemChestIndex` for chests won in battles

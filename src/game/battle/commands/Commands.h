@@ -18,7 +18,8 @@ class App;
 // server then gets the ID of this player as `callerId`.
 Task<std::string> ExecuteCommand(App& peer, std::string line, std::int32_t callerId = 0);
 
-// The peers that a command can access: in a client only itself, in simulated battles all peers.
+// The peers that a command can access: in simulated battles all peers, otherwise only the peer on
+// which it runs.
 struct BattlePeers {
     App* server = nullptr;  // or the host; null if the server runs elsewhere
     // The clients of players 1 and 2; a host is also a client. If a client can only access itself,

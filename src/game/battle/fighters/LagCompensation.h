@@ -3,7 +3,7 @@
 #include <array>
 #include <glm/glm.hpp>
 
-// Helps the server to distinguish hits that arrive late over a slow connection from impossible
+// Helps the server to distinguish reports that arrive late over a slow connection from impossible
 // ones.
 
 // Recent positions of a fighter. Clients see other fighters where they were a moment ago, so a

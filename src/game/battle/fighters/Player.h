@@ -38,7 +38,7 @@ public:
     Player* Companion() const;  // the other player; null if there is none now
 
     // Walks, or attacks if the joystick is released. Called each frame on the user's own client.
-    // `joystick`: direction in which the player walks (x and z).
+    // `joystick`: direction of the stick on the screen. x points to the right, z up.
     void SkillMoveOrAttack(glm::vec3 joystick);
 
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target

@@ -16,7 +16,7 @@ struct HitInfo;
 enum class TreasureTrigger {
     TreasureGained,  // the owner gains the treasure that has the effect
     AnyTreasureGained,
-    // a room with enemies begins, except in the first chapter; for a PlayerBoss: its fight begins
+    // a room with enemies begins, except in the tutorial; for a PlayerBoss: its fight begins
     RoomBegins,
     AttackBegins,      // the owner starts an attack of any type; for players also on clients
     RageBeginsOnPeer,  // a player's rage begins; on each peer

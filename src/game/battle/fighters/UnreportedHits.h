@@ -18,7 +18,8 @@ struct HitReportTrust {  // how far the server trusts a client to report all hit
 // server only checks them. The server knows positions only roughly, so it cannot be sure of a
 // single hit, but an honest client hardly ever omits one. After several missing reports, the server
 // applies the hits itself, even if the player seems to have stepped aside. Hits by dashing enemies
-// are not checked, because a dash has a slightly different position on each peer.
+// are only checked if the player leaves during the dash, because a dash has a slightly different
+// position on each peer.
 class UnreportedHits final : public Component {
 public:
     UnreportedHits(Object& object, Player& player);
