@@ -28,7 +28,8 @@ public:
 
     void OpenBattle(BattleSetup setup);
     // Runs the console command of a player on the server of their battle, and waits until it is
-    // finished. Returns the text to print. Throws std::exception if the command fails.
+    // finished. Returns the text to print. Throws std::exception if the command fails or takes
+    // longer than a minute.
     std::string RunCommand(const std::string& matchRoomId, std::int32_t userId, std::string line);
     std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
     bool HasBattleReports();

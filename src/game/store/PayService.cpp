@@ -165,8 +165,8 @@ Task<PayService::State> PayService::ConfirmPayment(std::string number) {
     co_return state;
 }
 
-// Asks the game server about an order, with increasing delays, until it is settled. Also asks when
-// the player returns from another app, where they may have paid.
+// Asks the game server about an order, with increasing delays, until it is settled, or was not paid
+// within an hour. Also asks when the player returns from another app, where they may have paid.
 Task<> PayService::PollOrderUntilSettled(std::string number) {
     constexpr double maxDelay = 60;
     ExternalAppTimeout externalAppTimeout(app.Get<Platform>());

@@ -22,8 +22,8 @@ public:
     // sees a message.
     void Buy(const IapProduct& product, PaymentChannel channel, int guildId = 0);
 
-    // Asks the game server about open orders until they are settled. Call this once after each
-    // start or sign-in, when the home screen can show the results.
+    // Asks the game server about open orders until they are settled or expire. Call this once after
+    // each start or sign-in, when the home screen can show the results.
     void TrackPendingOrders();
     // Shows purchases that the player has not seen yet. Call it when the home screen opens.
     void ShowNewPurchases();

@@ -7,11 +7,11 @@ class MeCell : public Component {
 public:
     explicit MeCell(Object& object);
 
-    // Shows an item of the signed-in player, or an empty cell.
+    // Shows an item or a gem of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);
     // Shows or hides the arrow that marks an item as better than the equipped one.
     void ShowBetterItemMark(bool isShown);
-    // Shows an item of another player. `owner` must exist as long as the cell.
+    // Shows an item of another player. `owner` must exist until the cell shows something else.
     void ShowItemForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:

@@ -18,7 +18,7 @@ void CloseOnGuildExit(Screen& page) {
     auto& account = page.app.Get<Data>().account;
     account.Watch(page, &MyAccount::myGuild, [&page, guildId = 0](const auto& myGuild) mutable {
         if (!myGuild || page.State() == VCState::HIDING) return;
-        // After joining a guild, the player's account only contains the new guild a moment later.
+        // The page can open before the guild's details are loaded. Until then, the id is 0.
         if (guildId == 0) guildId = myGuild->guild.id;
         if (myGuild->guild.id == guildId) return;
         ToastPlayer(page.app, "你不在这个公会里……");

@@ -106,9 +106,9 @@ namespace {
 
 struct AttackReport {
     std::int32_t attackScore = 0, defenseScore = 0;
-    std::string defenseDetail;  // points for each defender, joined by "+"
+    std::string defenseDetail;  // defence points from each fight, joined by "+"
     std::string token;          // from the game server, identifies the attack
-    std::string buff;           // status effects on the defender who was fought last
+    std::string buff;           // status effects on the last defender; empty if defeated
     ResultStateReq state;
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
 };

@@ -46,7 +46,7 @@ void HomeEntry::Start() {
 }
 
 // Reopens the screen that started the last battle, such as the one for ranked duels. The loading
-// screen stays until that screen covers the home screen.
+// screen stays until that screen covers the home screen, but at most for a second.
 static Task<> MainSceneToVC(App& app) {
     auto* battle = app.Find<BattleData>();
     // If two friends have fought each other with snowballs and are still a team, both return to the

@@ -44,7 +44,6 @@ static void BuildPageAsColumn(Rect& page) {
     page.AddChild("column").setTransform(width, page.size.y, ui.xPad(), 0).Add<Page>();
 }
 
-// The tabs of the home screen.
 static constexpr struct {
     const char* name;
     void (*buildTabPage)(Rect& page);

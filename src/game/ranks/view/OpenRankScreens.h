@@ -10,7 +10,7 @@ void OpenLeaderboard(App& app, bool isLevel);
 Task<bool> FetchRankedSeason(App& app);
 
 // Opens the screen for ranked duels, with leaderboards and the search for opponents. Call
-// `FetchRankedSeason` first: it loads the data for this screen and for the next one.
+// `FetchRankedSeason` first: it loads the data for this screen and for that with the rewards.
 void OpenRankedDuelScreen(App& app);
 // Opens the screen with the rewards for ranked duels.
 void OpenSeasonRewards(App& app);

@@ -41,7 +41,7 @@ private:
 class SeasonLeaderboard : public TableView<SeasonalRankInfo> {
 public:
     SeasonLeaderboard(Object& object, bool isGroupLeaderboard);
-    void Start() override;  // loads the list when it is shown for the first time
+    void Start() override;  // fills the list when it is shown for the first time
 
 private:
     static constexpr float rowHeight = 7.5f;  // in layout units

@@ -21,8 +21,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/LoadingScreen.h"
 
-// When the app starts, signed-in players see the loading screen for at least this many seconds. It
-// contains the required notices, but these only appear after the slow part of the start. Other
+// The minimum time for which signed-in players see the required notices when the app starts. Other
 // players see the notices on the sign-in screen as well.
 static constexpr double noticeSeconds = 0.6;
 // the minimum time for which players see their companion before a battle

@@ -17,8 +17,8 @@ public:
     void OnDestroy() override;
 
     bool showCloseButton = true;  // false: only the dialog's own buttons close it
-    // false: during the first 0.6 seconds, Dismiss does nothing, so the player cannot close the
-    // dialog
+    // false: during the first 0.6 seconds, Dismiss does nothing, so that a tap outside of the
+    // dialog does not close it
     bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;
@@ -56,5 +56,5 @@ protected:
 
 private:
     TouchLayer layer{app};
-    bool willDestroyInAnimShow = false;  // whether the player can close the dialog now
+    bool willDestroyInAnimShow = false;  // whether Dismiss closes the dialog now
 };

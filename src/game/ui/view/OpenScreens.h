@@ -28,5 +28,5 @@ void AskToBuy(App& app, const std::string& question, const Price& price, std::fu
 
 void GoToMoonChests(App& app);
 
-// Hides the main scene, so that it is not drawn.
+// Hides the main scene, so that it is not drawn, or shows it again.
 void HideMainScene(App& app, bool isHidden);
