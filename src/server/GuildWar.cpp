@@ -122,8 +122,8 @@ static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const Pla
         member.score = GetEquipScore(server.tables, player.me, ItemSchemeType::GuildWar);
         member.selected = std::ranges::count(defenders, id) > 0;
         response.members.push_back(member);
-        // Members who joined today can only defend the guild from tomorrow on, even if the leader
-        // has chosen them.
+        // Members who joined today usually defend the guild only from tomorrow on, even if the
+        // leader has chosen them.
         isForTomorrow |= !member.selected && std::ranges::count(chosenDefenders, id) > 0;
     }
     if (isForTomorrow) response.tomorrow = PickGuildWarDefenders(server, caller.guild.guildId);

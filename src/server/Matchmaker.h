@@ -35,7 +35,7 @@ public:
         std::int32_t id = 0;
         MatchmakingState state{};
         Search search{};  // empty when idle, and in a battle without other players
-        // whether the last search has ended because the phone of the friend did not ask any more
+        // whether the last search ended because the friend's phone no longer asked for its state
         bool hasFriendFallenSilent = false;
         // when the search started, or the phone last asked for its state
         std::int64_t polledAt = 0;

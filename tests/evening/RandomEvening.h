@@ -39,7 +39,7 @@ struct RandomPlayer {
                                       otherPhoneFolder = std::make_shared<TestFolder>();
     std::unique_ptr<TestPhone> phone{}, otherPhone{};  // null while the app is closed
     struct ActionCoroutines : WeakRefTarget {};
-    std::optional<ActionCoroutines> actions{};  // owns the coroutines of what the player does
+    std::optional<ActionCoroutines> actions{};  // owns the coroutines PlayGame and SimulatePayment
     double appClosedUntil = 0;
     double battleTimeoutAt = -60;  // when a request about a battle has last timed out
 

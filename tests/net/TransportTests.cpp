@@ -35,7 +35,7 @@ private:
     std::unique_ptr<DatagramSocket>& currentSocket;
 };
 
-// Sends and receives numbered messages of 20 to 400 bytes, with content that the receiver can
+// Sends and receives numbered messages of 20 to 399 bytes, with content that the receiver can
 // check.
 class TrafficPeer {
 public:
