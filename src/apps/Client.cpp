@@ -14,7 +14,7 @@
 // Builds for players do not have these options.
 struct TestOptions {
     std::string testScript;
-    bool followsScriptChanges = false;
+    ScriptRunner::Options script;
     bool opensGallery = false;
 };
 
@@ -22,9 +22,11 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
     line.AddFlag("--offscreen", client.window.isOffscreen, "runs without a display");
     line.Add("--drive", testOptions.testScript,
              "plays the user input that this script file describes");
-    line.AddFlag("--follow", testOptions.followsScriptChanges,
+    line.AddFlag("--follow", testOptions.script.followsChanges,
                  "keeps the game open after the script or after a mistake in it, and continues "
                  "with the first changed line whenever the script is saved");
+    line.Add("--patience", testOptions.script.patience,
+             "multiplies the script's timeouts, for tests on busy machines");
     line.AddFlag("--no-network", client.hasNetwork, "simulates a phone in flight mode", false);
     line.Add("--keyboard", client.window.simulatedKeyboardHeight,
              "height of a simulated phone keyboard in pixels");
@@ -85,7 +87,7 @@ int main(int argc, char** argv) {
         AddInputConsole(app);
         if (testOptions.opensGallery) StartUIGallery(app, options);
         if (!testOptions.testScript.empty()) {
-            ScriptRunner runner(app, testOptions.testScript, testOptions.followsScriptChanges);
+            ScriptRunner runner(app, testOptions.testScript, testOptions.script);
             runner.runConsoleCommand = [&app](std::string command) {
                 return ExecuteAndPrintCommand(app, std::move(command));
             };

@@ -8,7 +8,7 @@
 
 struct ScriptedClient : CanvasClient {
     bool RunScript(const std::string& script) {
-        ScriptRunner runner(app, folder.Write("script", script));
+        ScriptRunner runner(app, folder.Write("script", script), {});
         window.Run([this] { canvas->Draw(); });
         return !runner.HasScriptFailed();
     }
@@ -54,7 +54,8 @@ TEST_CASE_FIXTURE(ScriptedClient,
         ++firstTaps;
         folder.Write("script", "tap first\ntap second\nquit\n");
     };
-    ScriptRunner runner(app, folder.Write("script", "tap first\ndance\n"), true);
+    ScriptRunner runner(app, folder.Write("script", "tap first\ndance\n"),
+                        {.followsChanges = true});
     window.Run([this] { canvas->Draw(); });
     CHECK(firstTaps == 1);
     CHECK(secondTaps == 1);

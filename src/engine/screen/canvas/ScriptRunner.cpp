@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <set>
 #include <sstream>
 
 #include "engine/core/Numbers.h"
@@ -30,11 +31,8 @@ const ScriptRunner::ScriptCommand ScriptRunner::scriptCommands[] = {
     {"enter", &ScriptRunner::PressEnterKey}, {"leave", &ScriptRunner::TapToCloseGame},
 };
 
-ScriptRunner::ScriptRunner(App& app, const std::filesystem::path& script, bool followsChanges)
-    : app(app),
-      window(app.Get<Window>()),
-      canvas(app.Get<Canvas>()),
-      followsChanges(followsChanges) {
+ScriptRunner::ScriptRunner(App& app, const std::filesystem::path& script, const Options& options)
+    : app(app), window(app.Get<Window>()), canvas(app.Get<Canvas>()), options(options) {
     window.frameDrawn.Listen(*this, [this] {
         if (!pendingScreenshot.empty()) window.SaveScreenshot(pendingScreenshot);
         pendingScreenshot.clear();
@@ -50,7 +48,7 @@ Task<> ScriptRunner::RunScript(std::filesystem::path script) {
     co_await NextFrame(app.loop);
     auto timeOfChange = getTimeOfChange();
     co_await RunChangedLines(script);
-    while (followsChanges) {
+    while (options.followsChanges) {
         std::fprintf(stderr, "%s: continues when you change this file, and ends with `quit`\n",
                      script.c_str());
         co_await Until(app.loop, [&] { return getTimeOfChange() != timeOfChange; });
@@ -169,15 +167,23 @@ static bool ContainsElement(const Object& object, const std::string& name) {
                                [&](const auto& child) { return ContainsElement(*child, name); });
 }
 
+static std::string ListClickableElements(const std::vector<Canvas::VisibleElement>& elements) {
+    std::set<std::string> names;
+    for (const Canvas::VisibleElement& element : elements)
+        if (element.rect->onClick) names.insert(element.rect->object.name);
+    std::string list;
+    for (const std::string& name : names) list += " " + name;
+    return list;
+}
+
 // Waits until the element exists and no longer moves.
 Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, double timeoutSeconds) {
-    // A busy machine is slower. But nobody wants to wait long for an element with a wrong name.
-    const int timeoutFactor = followsChanges ? 1 : 4;
     const double& now = app.loop.clock.realTime;
     const double startTime = now;
     double nextNoteAfter = 10;  // seconds since `startTime`
     Box previousBox;
-    for (int frames = int(timeoutSeconds * 60) * timeoutFactor; frames >= 0; --frames) {
+    const int frameCount = int(timeoutSeconds * 60) * options.patience;
+    for (int frame = 0; frame <= frameCount || now < startTime + timeoutSeconds; ++frame) {
         if (now >= startTime + nextNoteAfter) {
             printNote("has been waiting for " + std::to_string(int(now - startTime)) + " seconds");
             nextNoteAfter *= 2;
@@ -191,7 +197,7 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
         "timed out while waiting for the element " + name +
         (ContainsElement(app.root, name)
              ? ". It exists, but is hidden or outside the visible area. `drag` scrolls to it"
-             : ""));
+             : ". Visible elements that can be tapped:" + ListClickableElements(visibleElements)));
 }
 
 static bool IsInside(const Rect& rect, const Rect& other) {

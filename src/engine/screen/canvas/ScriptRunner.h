@@ -31,18 +31,21 @@ class Window;
 // NAME is one of these: an element's name, with names of its parents before it if necessary
 // (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
 // the id of a link in its text. If several elements match, the topmost one is used. A second is
-// always 60 frames. Timeouts are four times as long as given, because a busy machine is slower,
-// except with `followsChanges`. The script prints a note after 10, 20, 40, ... seconds of real
-// time that it waits for an element.
+// always 60 frames. The script prints a note after 10, 20, 40, ... seconds of real time that it
+// waits for an element.
 class ScriptRunner : public WeakRefTarget {
 public:
+    struct Options {
+        // Keeps the window open after the last line, and after a step that fails. Whenever the file
+        // is saved, the script continues with the first line that has changed.
+        bool followsChanges = false;
+        // Multiplies all timeouts. Tests need more than 1, because a busy machine is slower.
+        int patience = 1;
+    };
     // Starts the script in the app's next frame. If a step fails, the error is printed to standard
     // error, the screen is saved as SCRIPT-failed.png and SCRIPT-failed.json (see `dump`), and the
     // window closes. Offscreen, the window also closes after the last line.
-    //
-    // With `followsChanges`, the window stays open in both cases. Whenever the file is saved, the
-    // script continues with the first line that has changed.
-    ScriptRunner(App& app, const std::filesystem::path& script, bool followsChanges = false);
+    ScriptRunner(App& app, const std::filesystem::path& script, const Options& options);
 
     // Runs the console command that follows the word `do` in a script. Throws an exception if the
     // command fails.
@@ -86,7 +89,7 @@ private:
     App& app;
     Window& window;
     Canvas& canvas;
-    const bool followsChanges;
+    const Options options;
     std::vector<std::string> executedLines;  // without the line that has failed
     // All visible elements; updated before each search for an element.
     std::vector<Canvas::VisibleElement> visibleElements;
