@@ -38,7 +38,7 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const TerminationSignals& signals) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    // Replaces battles that have ended because no players have joined them.
+    // Opens new battles in place of those that have ended because no players have joined them.
     const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
             BattleSetup setup{.matchRoomId = std::to_string(opened)};

@@ -197,7 +197,7 @@ private:
     }
 
     std::shared_ptr<const GpuModel> FindModel(const std::string& name) {
-        // Suppress the error messages about groups that do not contain this model.
+        // Suppress all log messages from now on: each group without this model would log an error.
         app.log.writeLine = [](std::string_view) {};
         for (auto group : {Models::Character, Models::Look, Models::Environment, Models::Effect})
             if (auto model = app.Get<Models>().Get(group, name)) return model;

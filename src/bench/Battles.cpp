@@ -201,7 +201,7 @@ double MeasureFrameDelayUnderPacketFlood(BattleRooms& rooms, std::uint16_t port)
 }
 
 // Measures how late the frames of running battles are while other battles start in the same process
-// and build their rooms.
+// and build their rooms, and while one battle is flooded with packets.
 void BenchFrameDelayWhileBattlesStart(BenchmarkReport& report) {
     const Tables tables(ResourceFolder(), true);
     double best = 1e9, bestUnderFlood = 1e9;
@@ -265,7 +265,7 @@ struct BenchmarkFight : SimBattle {
             });
     }
 
-    // Time of the first player's latest hit. 0: its damage has already arrived from the server.
+    // Time of the first player's latest hit. 0: no hit is waiting for its damage from the server.
     double hitTime = 0;
     // Seconds from a hit by the first player until the damage arrives from the server.
     std::vector<double> measuredDelays;

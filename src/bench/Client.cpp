@@ -151,8 +151,9 @@ private:
 }  // namespace
 
 // Measures how long players wait for the game to open. For players who are signed in, this time
-// includes the minimum time for which the loading screen is shown. Also measures how much memory it
-// costs to sign out and in again.
+// includes the minimum time for which the loading screen is shown. Also measures how smoothly the
+// home screen starts, how fast it reacts to taps, and how much memory it costs to sign out and in
+// again.
 void BenchClient(BenchmarkReport& report) {
     const TemporaryFolder folder;
     const auto measureFirstStart = [&folder](const char* script) {

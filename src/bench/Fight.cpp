@@ -20,7 +20,7 @@
 
 namespace {
 
-// Two players in the middle of six enemies, with all visual effects of their hits.
+// Two players in the middle of six enemies, with visual effects of their hits.
 class BenchmarkFight {
 public:
     BenchmarkFight(HeadlessClient& client, int map) : app(client.app) {

@@ -36,8 +36,9 @@ void BakeTables(const Arguments& arguments);
 // Checks the dialogues of NPCs and copies them to the folder that the game reads.
 // Usage: forge dialogues SOURCE_FOLDER RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeDialogues(const Arguments& arguments);
-// Checks the state machines of characters: all effects, skills and other things that they mention
-// must exist. Writes nothing to OUTPUT_FOLDER, which the build system passes to all baking steps.
+// Checks the state machines of characters: the effects, buffs, skills, hazards and muzzles that
+// they mention must exist. Writes nothing to OUTPUT_FOLDER, which the build system passes to all
+// baking steps.
 // Usage: forge machines STATE_MACHINE_FILE EFFECT_FILE OUTPUT_FOLDER
 void CheckStateMachines(const Arguments& arguments);
 // Renders small pictures of 3D models for the user interface.

@@ -23,8 +23,8 @@ public:
     float Get(std::string_view parameter) const;        // 0 if the machine has no such parameter
     bool IsParameterOn(std::string_view parameter) const { return Get(parameter) != 0; }
 
-    // Enters the state that the current parameters select. If it is already playing, it starts
-    // again from the beginning.
+    // Starts the state that the current parameters select, even if it is already playing. Only
+    // considers transitions from any state. If none applies, the current state starts again.
     void RestartState();
 
     // Jumps to this point of a state's clip (0: start, 1: end) without a fade. Events before that

@@ -7,7 +7,8 @@
 #include "engine/anim/HitArea.h"
 
 // What an actor can do and when: states that play clips, transitions between these states, and
-// events at certain points of a clip that trigger game rules. Contains no bones and no models.
+// events at certain points of a clip that trigger game rules, effects and sounds. Contains no bones
+// and no models.
 
 struct ClipEvent {
     float progress = 0;             // point of the clip: 0 is its start, 1 its end
@@ -41,7 +42,7 @@ struct State {
 
 // A point from which projectiles and beams leave the actor. It is fixed to the body and not to a
 // bone, because servers do not know the bones' poses. If several muzzles have the same name, an
-// attack fires one projectile from each.
+// enemy fires one projectile from each.
 struct ProjectileMuzzle {
     std::string name;
     float x = 0, y = 0, z = 0, yaw = 0;  // position and direction relative to the actor

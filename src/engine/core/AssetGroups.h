@@ -15,7 +15,7 @@ class AssetGroups {
 public:
     enum class UIType { ALL, MAIN, BATTLE };  // which scenes use an asset
 
-    // If `isServer` is true, only the archives that the game rules need are opened.
+    // If `isServer` is true, archives that only clients need are not opened.
     AssetGroups(std::filesystem::path folder, bool isServer, const Logger& log);
 
     // These functions open archives. They throw ContentError if an archive is missing or invalid.
@@ -24,7 +24,7 @@ public:
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
     void InitDependence();                // opens the archives that all scenes need
 
-    void LoadABFromMainScene();  // opens the asset archives of the home screen
+    void LoadABFromMainScene();  // opens the archives that all scenes except battles need
     // Opens the asset archives of battles, with the background music of this map. 0: no music.
     void LoadABFromBattleScene(int map);
 

@@ -15,7 +15,7 @@ struct Clock {
     double time = 0;  // game time in seconds; it stops while `timeScale` is 0
     // Real time in seconds, for the network and everything else that continues during a pause
     double realTime = 0;
-    double timeScale = 1;  // 0 while the game is paused
+    double timeScale = 1;  // speed of the game time; 0 pauses it
 
     double DeltaTime() const { return frameDuration * timeScale; }
     bool IsEveryFifthFrame() const { return frame % 5 == 0; }

@@ -120,7 +120,9 @@ private:
         ClientId client = 0;
         std::uint64_t userId = 0;
         Net::Bytes sendBuffer{};
-        double usedByteBudget = 0;  // bytes of the client's recent calls; max: burstByteBudget
+        // Bytes of the client's recent calls, plus a fixed cost for each call. A client that
+        // exceeds burstByteBudget is disconnected.
+        double usedByteBudget = 0;
         std::optional<std::string> disconnectReason{};  // set if the client will be disconnected
         double lastReceivedAt = 0, lagSeconds = 0;      // in seconds; see GetClientLag
     };

@@ -12,7 +12,7 @@ static constexpr std::uint32_t protocolId = 0x31544c42;
 static constexpr std::size_t helloBytes = 24;
 // Limits per frame, so that a flood of datagrams does not delay it.
 static constexpr int maxDatagramsPerReceive = 500;
-// Limits the requests to open a link, because they take the most computing time.
+// Limits the Hello and Open datagrams, because they take the most computing time.
 static constexpr int maxHandshakesPerReceive = 32;
 static constexpr std::size_t maxReasonBytes = 200;
 static constexpr double handshakeInterval = 0.05;

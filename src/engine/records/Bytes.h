@@ -9,9 +9,9 @@ namespace records {
 void Serialize(std::vector<std::byte>& bytes, const Type& type, const void* value);
 
 // Reads a value from the start of `bytes` and removes the bytes that it has read. The bytes may
-// come from an attacker. Returns false if they end too early or contain an invalid value: a bool
-// other than 0 and 1, a number that the enum does not define, a float that is infinite or not a
-// number, or text that is not UTF-8.
+// come from an attacker. Returns false if they end too early or contain an invalid value, such as a
+// bool other than 0 and 1, a number that the enum does not define, a float that is infinite or not
+// a number, or text that is not UTF-8.
 [[nodiscard]] bool Deserialize(std::span<const std::byte>& bytes, const Type& type, void* value);
 
 template <class T>

@@ -11,7 +11,7 @@
 class AudioMixer;
 
 // A decoded sound effect, which any number of sources can play. If it has several recordings, they
-// are played in turn.
+// are played in turn. A loop only uses the first one.
 struct DecodedSoundEffect {
     std::vector<std::vector<std::int16_t>> recordings;
     std::size_t nextRecordingIndex = 0;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Changes the colours and models of an effect.
+// Changes the colours, the models and the glow of an effect.
 struct EffectStyle {
     std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;  // old and new colour
     std::map<std::string, std::string> replacedModels;             // key: old name, value: new name
@@ -148,8 +148,8 @@ private:
         }
     }
 
-    // Format: with EFFECT [size FACTOR] [delay SECONDS] [at X Y Z] [STYLE]. Adds the particles of
-    // another effect to this one.
+    // Format: with EFFECT [size FACTOR] [delay SECONDS] [at X Y Z] [STYLE...]. Adds the particles
+    // of another effect to this one.
     void ReadEmittersOfOtherEffect(Tokenizer& line) {
         Effect otherEffect = FindDefinitionOrThrow(effects, line.Next());
         while (!line.IsAtEnd()) {

@@ -24,7 +24,8 @@ public:
     glm::vec3 halfSize{0};  // half the size of the box around the model
     std::vector<ModelSection> sections;
     ModelSection shadowSection;  // the whole model with few triangles, for shadows
-    // The whole model, simplified for outlines. It has more triangles than `shadowSection`.
+    // The whole model, simplified for outlines and for reflections in water. It has more triangles
+    // than `shadowSection`.
     ModelSection outlineSection;
     std::vector<GlTexture> textures;
     GlVertexArray vertexArray;

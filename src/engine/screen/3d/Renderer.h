@@ -22,8 +22,8 @@ public:
     void Draw(const Camera& camera, const Atmosphere& atmosphere, const VisibleObjects& frame,
               glm::ivec2 size);
 
-    // Copies an image to the window and smooths its edges. This is much faster than several samples
-    // per pixel.
+    // Draws an image into the framebuffer that is bound, and smooths its edges. This is much faster
+    // than several samples per pixel.
     void DrawAntiAliased(const RenderTarget& renderTarget);
 
     const bool isSoftwareRendering;
@@ -38,8 +38,8 @@ public:
 private:
     struct View;
     // Which parts of a model to draw. Plain and Textured: only the sections without or with a
-    // texture. Coarse and Outlined: a simplified copy of the whole model, for shadows or for
-    // outlines.
+    // texture. Coarse and Outlined: a simplified copy of the whole model, for shadows (Coarse) or
+    // for outlines and reflections (Outlined).
     enum class SectionFilter { All, Plain, Textured, Coarse, Outlined };
 
     void EnlargeShadowMap(glm::ivec2 size);

@@ -18,7 +18,7 @@ public:
     void Draw(glm::ivec2 windowSize);
     void Draw(RenderTarget& renderTarget);
 
-    Event<glm::ivec2> beforeDrawing;  // lets cameras adapt to the size of the next picture
+    Event<glm::ivec2> beforeDrawing;  // parameter: size of the next picture in pixels
     Camera camera;
     Atmosphere atmosphere;
     bool showsModels = true;  // false: only the sky is drawn

@@ -174,7 +174,7 @@ private:
     const float radiusOrLength;
     const float widthOrAngle;
     const float yaw;        // radians
-    const vec2 zoneOrigin;  // position on the floor: middle of a circle, tip of a fan
+    const vec2 zoneOrigin;  // middle of a circle, tip of a fan, or middle of a box's near edge
     const vec3 colour;
     const float progress;
     const float opacity;

@@ -5,7 +5,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Shapes.h"
 
-// Resolution of the image files: pixels per layout unit.
+// Pixels per layout unit in the files of images that are stretched in nine parts.
 static constexpr float filePixelsPerUnit = 24;
 
 Image::Image(Object& object, std::string picture, Color color)

@@ -32,7 +32,8 @@ ScrollView::ScrollView(Object& object)
         if (!isEnabled) return;
         StopScrolling();
         SetOffset(glm::clamp(GetScrollOffset() - touch.movement.y, 0.0f, GetMaxScrollOffset()));
-        constexpr double wheelPause = 0.2;  // seconds until a wheel that has stopped is idle
+        // Seconds after the last turn of the wheel until the list moves to the nearest page.
+        constexpr double wheelPause = 0.2;
         if (pageSize > 0)
             scrollTween = app.loop.Delay(*this, wheelPause,
                                          [this] { targetOffset = FindTargetPageOffset(); });

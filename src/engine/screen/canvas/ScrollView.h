@@ -21,7 +21,7 @@ public:
     Rect& rect;                // the visible area
     Rect& content;             // everything that can be scrolled; it moves within `rect`
     float scrollVelocity = 0;  // pixels per second
-    float pageSize = 0;     // pixels; if above 0, the list moves to a multiple of it after a drag
+    float pageSize = 0;     // pixels; if above 0, the player's scrolling ends at a multiple of it
     bool isEnabled = true;  // false: the player cannot scroll
 
     // Emitted with GetNormalisedScrollPosition() after the content was moved, by the player or by

@@ -48,7 +48,7 @@ protected:
     virtual TableViewCellBase& AddCellComponent(Object& object) = 0;
     virtual void ShowRow(TableViewCellBase& cell, int index) = 0;
 
-    void SetScrollView();        // makes the scrollable area as high as all rows together
+    void SetScrollView();        // makes the scrollable area as high as all rows and the padding
     void AddCellTop(int count);  // keeps the view in place after `count` rows were added at the top
     // Shows the new data of a row that was replaced. The rows below it do not move.
     void UpdateOneCell(int index);
