@@ -14,8 +14,8 @@ static auto Find(std::vector<Conversation>& list, std::string_view id) {
     return std::ranges::find(list, id, &Conversation::conversationID);
 }
 
-// Same order as on the game server: pinned conversations first, then the others. Within each group,
-// the conversation that was moved to the top last is first.
+// Orders private conversations as the game server does: pinned ones first, then the others. Within
+// each group, the conversation that was moved to the top last is first.
 static constexpr auto IsAbove = [](const auto& one, const auto& other) {
     return std::pair(one.isPinned, one.moved) > std::pair(other.isPinned, other.moved);
 };

@@ -16,7 +16,8 @@ public:
     Property<IMStatus> hasLoginChat;  // state of the sign-in to the chat
     bool HasLogin() const { return hasLoginChat.Get() == IMStatus::SUCCESS; }
 
-    // Notices from the game server to the player, about the chat or anything else.
+    // Notices from the game server to the player, about the chat or anything else. When the client
+    // connects or reconnects, it emits `accountChanged` itself, because it may have missed notices.
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
 

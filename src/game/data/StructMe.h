@@ -35,7 +35,8 @@ struct StructDream {               // counters and times for chests, wins, gifts
     // a wish, none are counted.
     std::int32_t wishCount = 0;
     std::int32_t moonChest0 = 0;  // moon chests that the player can open for free
-    std::string onboarding;  // one character for each task for new players: "0" until it is done
+    // Eight characters. The first four stand for the tasks for new players: "0" until it is done.
+    std::string onboarding;
     std::int32_t purchaseDoubleState = 0;  // see HasPurchaseDouble; bit i stands for pack i
     std::int64_t dream1 = 0, dream2 = 0, dream3 = 0;  // when star chests 1 to 3 were last opened
     std::int64_t dream4 = 0, dream5 = 0;              // when star chests 4 and 5 were last opened

@@ -41,10 +41,10 @@ struct BattleKind {
     enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
     // Stories with numbers in this range are battles of this kind.
     std::int32_t firstStoryNumber = 0, lastStoryNumber = 0;
-    bool hasReward = false;  // whether winning brings the reward that the game server has promised
+    bool hasReward = false;  // whether players can earn the reward that the game server promises
     // The players fight each other, and a player who leaves has lost.
     bool isSnowballFight = false;
-    bool isTutorial = false;  // players cannot lose
+    bool isTutorial = false;  // the first story, in which players cannot lose
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
     bool hasCustomPresentation = false;  // plays its own music and shows no guide arrow

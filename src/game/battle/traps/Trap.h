@@ -52,8 +52,8 @@ public:
     // for the server: whether the trap can have hit the fighter a moment ago
     bool IsPlausibleHit(const Character& fighter) const;
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
-    // Returns the progress of the warning before a statue attacks: 0 when the warning starts, 1 at
-    // the attack. Below 0 while the statue does not warn.
+    // Returns the progress of the warning before a trap breathes fire: 0 when the warning starts, 1
+    // when the fire hits. Below 0 while there is no warning, and for all other kinds of traps.
     float GetTelegraphProgress() const;
     bool IsDangerous() const {
         return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;

@@ -31,7 +31,6 @@ public:
     void ResizeForKeyboard(float oldHeight, float newHeight);
     void ScrollToEnd(bool isAnimated);
 
-    // What the player has touched.
     Event<> messageListTouched;  // tapped or dragged: the keyboard can be closed
     Event<const ChatMessage&> resendRequested, joinTeamRequested;
     Event<std::int32_t> profileRequested;  // emits the id of the player

@@ -19,7 +19,7 @@ static constexpr double cameraDelay = 1;
 static constexpr double barRemovalDelay = 0.3;  // seconds after the death of an enemy
 // Seconds after a hit in which its damage must arrive from the server.
 static constexpr double pendingHitTimeout = 1;
-// Seconds after a healing sound during which other healing makes no sound.
+// Minimum seconds between two healing effects of a fighter, and between two healing sounds.
 static constexpr double healSoundInterval = 0.5;
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 

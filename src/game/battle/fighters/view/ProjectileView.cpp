@@ -12,7 +12,7 @@
 struct ProjectileSounds {
     std::string_view effect;
     std::string_view launchSound;  // empty for none
-    std::string_view hit;          // sound when it hits
+    std::string_view hit;          // sound when it hits; empty for none
     bool playsQuietly = false;     // for sounds that are played often
     bool playsOnMiss = false;      // also plays `hit` if the projectile hits nothing
 };

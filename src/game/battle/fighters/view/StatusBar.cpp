@@ -15,7 +15,7 @@
 #include "game/ui/view/TextOutline.h"
 
 static constexpr double lossDelay = 0.3, lossSeconds = 0.3;
-static constexpr float heightAboveHead = 2.4f;  // dp between the fighter's head and its bar
+static constexpr float heightAboveHead = 2.4f;  // dp from the fighter's head to the bar's middle
 
 namespace {
 

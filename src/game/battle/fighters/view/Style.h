@@ -16,5 +16,5 @@ enum class StyleType : std::int32_t {
 // Shows a player in a costume instead of their own clothes, until they are dressed again. Also
 // works for dead players, and for a PlayerBoss: it always keeps its weapon, and its trousers or
 // skirt if the costume has none. `isDoctor` replaces clothes by those of a doctor where such models
-// exist. Only for clients.
+// exist.
 void ChangeCostume(Character& fighter, StyleType type, bool isDoctor = false);

@@ -2,7 +2,7 @@
 #include "engine/core/Transform.h"
 #include "game/battle/fighters/Emote.h"
 
-// A player's toy: a piano beside the player, or a row of singing ducks in front.
+// A player's toy in front of the player: a piano, or a row of singing ducks.
 class ToyView final : public Component {
 public:
     ToyView(Object& object, const Transform& player, ToyType type);

@@ -6,7 +6,8 @@ class BattleScene;
 class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);
-// Returns whether a boss's name and health are shown at the top of the screen.
+// Returns whether the current room has a boss. The top of the screen is then reserved for the name
+// and the health of the boss, even after its death.
 bool HasBossHealthBar(const BattleScene& scene);
 
 // Returns where the player should go next, such as the nearest enemy or the door. Returns nothing

@@ -21,7 +21,7 @@ private:
     void ResetPointer();
     void CircleScale(float radius);  // animates `touchCircle` to this radius
     void SetJoystickRadius(float radius);
-    void ShowArrow();  // shows `direction` if the joystick is touched, otherwise hides it
+    void ShowArrow();  // shows `direction` only while `touchCircle` has its full size
 
     UiKit& ui;
     const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen

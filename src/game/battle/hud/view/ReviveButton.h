@@ -3,7 +3,6 @@
 
 class Fighters;
 
-// The button to revive the companion.
 class ReviveButton final : public Component {
 public:
     explicit ReviveButton(Object& object);

@@ -22,7 +22,8 @@ public:
     // if the room has none of them.
     bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
-    // Emitted when a dialogue runs a command, with its words; see DialogueStep::command.
+    // Emitted with the words of each command that a dialogue runs, except SFXShort; see
+    // DialogueStep::command.
     Event<const std::vector<std::string>&> dialogueCommandReceived;
 
 private:

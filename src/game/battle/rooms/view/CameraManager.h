@@ -12,7 +12,7 @@ public:
     explicit CameraManager(Object& stage);
 
     void Start() override;
-    void LateUpdate() override;  // after all fighters have moved
+    void LateUpdate() override;
 
     // Chooses the fighter to follow. Call this after the death, revival or arrival of a player.
     void LookAtPlayer();

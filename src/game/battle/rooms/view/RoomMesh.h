@@ -6,9 +6,9 @@
 #include "game/battle/rooms/view/FloorPaint.h"
 
 // Merges the motionless models of a room into blocks, grouped by how they are drawn. The material
-// of a model's part decides: `ground` receives shadows and, if it is large, the colours of
-// FloorPaint; `rug` receives shadows, `water` reflects, `far` casts no shadow. Walls cast none
-// either.
+// of a model's part decides: `ground` and `rug` receive shadows, `water` reflects, `far` casts no
+// shadow. Walls cast none either. Large areas of `ground` and `water` get the colours of
+// FloorPaint.
 class RoomMesh {
 public:
     // returns null if the piece has no model

@@ -4,8 +4,9 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/view/RunSummary.h"
 
-// Shows a battle to its player. It joins the battle that has been started, shows each room with its
-// fighters, passes joystick input to the player, and returns to the home screen at the end.
+// Shows a battle to its player. It joins the battle on its server, or starts it on this client if
+// the player is alone. It shows each room with its fighters, passes joystick input to the player,
+// and returns to the home screen at the end.
 class BattleView final : public Component {
 public:
     explicit BattleView(Object& scene);
