@@ -11,6 +11,7 @@
 #include "game/data/Progress.h"
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureRows.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/home/LevelUnlocks.h"
 #include "game/home/view/OpenHomeScreens.h"
@@ -164,9 +165,12 @@ void LevelRow::ExplainLevelUnlock() {
     PlaySFX(app, "tap");
     if (row.type == MedalType::STORY) return AskToStartStoryBattle();
     if (row.type == MedalType::TREASURE) {
-        const int first = std::atoi(row.content.c_str());
-        Open<TreasureMe>(app, "TreasureMe", "强化列表",
-                         std::vector{first, first + 1, first + 2, first + 3});
+        const auto& tables = app.Get<Tables>();
+        const int family = tables.GetTreasure(std::atoi(row.content.c_str())).tag1;
+        std::vector<std::int32_t> treasures;
+        for (int tier = 1; const auto* treasure = tables.GetTreasureByTag(family, tier); ++tier)
+            treasures.push_back(treasure->id);
+        Open<TreasureMe>(app, "TreasureMe", "强化列表", std::move(treasures));
         return;
     }
     const UnlockExplanation& explanation = unlock.explanation;
