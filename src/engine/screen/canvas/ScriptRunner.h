@@ -28,8 +28,8 @@ class Window;
 //    quit                     closes the game
 //    leave NAME               taps an element that must close the game
 //
-// NAME is one of these: an element's name, with names of its parents before it if necessary
-// (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
+// NAME is one of these: an element's name, with those of its nearest parents before it if necessary
+// (holder/button); its visible text in quotes; @ and the name of its image; # and the beginning of
 // the id of a link in its text. If several elements match, the topmost one is used. A second is
 // always 60 frames. The script prints a note after 10, 20, 40, ... seconds of real time that it
 // waits for an element.
