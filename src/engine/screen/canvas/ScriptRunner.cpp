@@ -176,12 +176,15 @@ static std::string ListClickableElements(const std::vector<Canvas::VisibleElemen
     return list;
 }
 
-// Waits until the element exists and no longer moves.
+// Waits until the element exists and no longer moves. Accepts those that never stop, such as a
+// pulsing text, after two seconds.
 Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, double timeoutSeconds) {
     const double& now = app.loop.clock.realTime;
     const double startTime = now;
     double nextNoteAfter = 10;  // seconds since `startTime`
+    constexpr int maxMovingFrames = 120;
     Box previousBox;
+    int visibleFrameCount = 0;  // without interruption
     const int frameCount = int(timeoutSeconds * 60) * options.patience;
     for (int frame = 0; frame <= frameCount || now < startTime + timeoutSeconds; ++frame) {
         if (now >= startTime + nextNoteAfter) {
@@ -189,7 +192,9 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
             nextNoteAfter *= 2;
         }
         const Canvas::VisibleElement* found = FindTopmostElement(name);
-        if (found && found->visibleBox == previousBox) co_return *found;
+        visibleFrameCount = found ? visibleFrameCount + 1 : 0;
+        const bool isStill = found && found->visibleBox == previousBox;
+        if (isStill || visibleFrameCount > maxMovingFrames) co_return *found;
         previousBox = found ? found->visibleBox : Box();
         co_await NextFrame(app.loop);
     }
