@@ -214,9 +214,12 @@ HttpServer::HttpServer(const std::string& listenAddress, std::uint16_t requested
         evconnlistener_disable(listener);
     });
 
+    const int enabled = 1, listeningSocket = evhttp_bound_socket_get_fd(socket);
+    // libevent lets only 128 clients wait until the server accepts them. The system ignores further
+    // ones, which then try again after a second or more. This raises the limit.
+    listen(listeningSocket, SOMAXCONN);
     // Accepted connections inherit these options. Without TCP_NODELAY, a response that needs more
     // than one packet can be delayed by 40 ms.
-    const int enabled = 1, listeningSocket = evhttp_bound_socket_get_fd(socket);
     setsockopt(listeningSocket, IPPROTO_TCP, TCP_NODELAY, &enabled, sizeof enabled);
     setsockopt(listeningSocket, IPPROTO_TCP, TCP_USER_TIMEOUT, &sendTimeout, sizeof(int));
 

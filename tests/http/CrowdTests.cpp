@@ -131,3 +131,11 @@ TEST_CASE(
     CHECK(server.GetMemoryInMegabytes() < 150);
     CHECK(server.Stop() == 0);
 }
+
+TEST_CASE("a thousand phones can connect while the server is busy") {
+    const OpenFileLimit fileLimit(2'000);
+    // Without calls of Poll, this server accepts no connections.
+    const HttpServer server("127.0.0.1", 0, nullptr, {});
+    std::deque<Connection> phones;
+    while (phones.size() < 1'000) REQUIRE(phones.emplace_back(server.Port()).SendBytes("POST"));
+}
