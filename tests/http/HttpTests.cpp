@@ -22,6 +22,17 @@ static std::string MakeUploadRequest(Connection& phone, const LoginData& player,
            photo;
 }
 
+// Waits for the next of the updates that the server does every second. On a busy machine, that can
+// take longer than a second.
+static void WaitForUpdate(const ServerProcess& server, const std::string& token) {
+    Connection phone(server), other(server);
+    phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
+    // When the server responds to this request, it has also read the phone's.
+    other.Post(InfoMeRequest{}, token);
+    other.Post(MoveClockRequest{AwaitNoticesRequest::longPollSeconds + 1});
+    phone.Receive();  // the update answers phones that have waited for longer than this
+}
+
 TEST_CASE("malformed HTTP requests get an error, and the server keeps working") {
     const TestFolder folder;
     const Settings settings = MakeSettingsForHttpAndHttps(folder);
@@ -100,10 +111,13 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
         noticeRequests.push_back(Connection::FormatRequest(AwaitNoticesRequest{}, token));
     }
     const auto loseConnections = [&](int count) {
-        for (int i = 1; i <= count; ++i) {
-            Connection(server).SendBytes(noticeRequests[i % noticeRequests.size()]);
+        for (int lostCount = 0; lostCount < count; lostCount += 100) {
+            RepeatInThreads(100, [&](int i) {
+                Connection(server).SendBytes(
+                    noticeRequests[(lostCount + i) % noticeRequests.size()]);
+            });
             // The response shows that the server has accepted all earlier connections.
-            if (i % 100 == 0) Connection(server).Post(InfoMeRequest{}, token);
+            Connection(server).Post(InfoMeRequest{}, token);
         }
         for (int tries = 0; tries < 600 && server.CountOpenFiles() >= 50; ++tries) usleep(100'000);
     };
@@ -149,16 +163,15 @@ TEST_CASE(
     ServerProcess server(folder.path, settings);
     const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
     const std::string request = Connection::FormatRequest(InfoMeRequest{}, token);
-    std::string requests, received(1 << 20, 0);
+    std::string requests;
     while (requests.size() < 300 * request.size()) requests += request;
     Connection phone(server);
+    // The server stops reading requests when its responses are not read. Sending then times out.
+    const timeval timeout{1, 0};
+    setsockopt(phone.socket, SOL_SOCKET, SO_SNDTIMEO, &timeout, sizeof timeout);
     const int memoryBefore = server.GetMemoryInMegabytes();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
-    while (std::chrono::steady_clock::now() < end) {
-        if (!phone.SendBytes(requests)) break;
-        while (recv(phone.socket, received.data(), received.size(), MSG_DONTWAIT) > 0) {
-        }
-    }
+    int sentCount = 0;
+    while (sentCount < 1'000 && phone.SendBytes(requests)) ++sentCount;  // up to 43 MB
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 3);
     CHECK(server.Stop() == 0);
 }
@@ -191,11 +204,16 @@ TEST_CASE("clients that never finish their requests do not fill the server's mem
     ServerProcess server(folder.path, settings);
     const std::string requestStart =
         "POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 65000\r\n\r\n";
+    const std::string token = ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token;
     const int memoryBefore = server.GetMemoryInMegabytes();
-    std::deque<Connection> strangers;
-    for (int second = 0; second < 6; ++second, usleep(1'100'000))
-        for (int i = 0; i < 800; ++i)
-            strangers.emplace_back(server).SendBytes(requestStart + std::string(64'900, 'a'));
+    std::vector<std::unique_ptr<Connection>> strangers(4'800);
+    for (std::size_t first = 0; first < strangers.size(); first += 800) {
+        RepeatInThreads(800, [&](int i) {
+            strangers[first + i] = std::make_unique<Connection>(server);
+            strangers[first + i]->SendBytes(requestStart + std::string(64'900, 'a'));
+        });
+        WaitForUpdate(server, token);
+    }
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 130);  // the strangers send 312 MB
     CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
     CHECK(server.Stop() == 0);
