@@ -35,9 +35,10 @@ function(add_area_library name)
 endfunction()
 
 # Creates a test program from all source files in the current folder and its subfolders. ctest runs
-# it as a test that has the name of the folder.
+# it as a test that has the name of the folder. With PARALLEL, each source file becomes a test, such
+# as http:TlsTests, so that ctest can run them at the same time.
 function(add_area_tests)
-    cmake_parse_arguments(tests "" "" "LINKS" ${ARGN})
+    cmake_parse_arguments(tests "PARALLEL" "" "LINKS" ${ARGN})
     get_filename_component(name ${CMAKE_CURRENT_SOURCE_DIR} NAME)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     add_executable(${name}-tests ${sources})
@@ -48,7 +49,14 @@ function(add_area_tests)
         "SHELL:-include ${CMAKE_SOURCE_DIR}/tests/PrintValues.h")
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name}-tests PRIVATE test-main ${tests_LINKS})
-    add_test(NAME ${name} COMMAND ${name}-tests)
+    if(tests_PARALLEL)
+        foreach(source ${sources})
+            get_filename_component(file ${source} NAME_WE)
+            add_test(NAME ${name}:${file} COMMAND ${name}-tests --source-file=*/${file}.cpp)
+        endforeach()
+    else()
+        add_test(NAME ${name} COMMAND ${name}-tests)
+    endif()
 endfunction()
 
 # Adds all subfolders that have a CMakeLists.txt. The folders in the arguments are added first.

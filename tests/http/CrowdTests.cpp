@@ -7,7 +7,6 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/NoticeRequests.h"
-#include "game/account/requests/SignInRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "tests/Mutate.h"
 #include "tests/http/ServerProcess.h"
@@ -23,8 +22,7 @@ public:
     explicit Crowd(std::uint16_t port) : port(port) {
         for (int i = 0; i < 1'000; ++i) {
             const std::string name = "phone" + std::to_string(i);
-            const LoginRequest login{name, PlatformToken("qq", name, "sesame"), "qq"};
-            phones.push_back({ParseData<LoginData>(Connection(port).Post(login)).token});
+            phones.push_back({ParseData<LoginData>(Connection(port).Post(MakeLogin(name))).token});
         }
     }
 
@@ -138,4 +136,84 @@ TEST_CASE("a thousand phones can connect while the server is busy") {
     const HttpServer server("127.0.0.1", 0, nullptr, {});
     std::deque<Connection> phones;
     while (phones.size() < 1'000) REQUIRE(phones.emplace_back(server.Port()).SendBytes("POST"));
+}
+
+TEST_CASE("many connections that send nothing do not prevent players from connecting") {
+    const TestFolder folder;
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
+    auto fileLimit = std::make_unique<OpenFileLimit>(128);
+    ServerProcess server(folder.path, settings);
+    fileLimit.reset();
+    std::vector<std::unique_ptr<Connection>> silent;
+    while (silent.size() < 200) silent.push_back(std::make_unique<Connection>(server.port));
+    std::string response;
+    for (int tries = 0; tries < 5 && response.empty(); ++tries)
+        response = Connection(server).Post(MakeAnnsLogin());
+    REQUIRE(!response.empty());
+    CHECK(!ParseData<LoginData>(response).token.empty());
+    CHECK(server.Stop() == 0);
+}
+
+TEST_CASE(
+    "when too many clients connect without signing in, the server closes their connections, not "
+    "those of players") {
+    const TestFolder folder;
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
+    auto fileLimit = std::make_unique<OpenFileLimit>(128);
+    ServerProcess server(folder.path, settings);
+    fileLimit.reset();
+    Connection phone(server), secondPhone(server);
+    const std::string token = ParseData<LoginData>(phone.Post(MakeAnnsLogin())).token;
+    phone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
+    // The server reads data in the order of arrival. So when it responds to this request, it has
+    // also read the phone's request.
+    secondPhone.Post(InfoMeRequest{}, token);
+    secondPhone.SendBytes(Connection::FormatRequest(AwaitNoticesRequest{}, token));
+    REQUIRE(!phone.Receive().empty());
+    std::deque<Connection> strangers;
+    while (strangers.size() < 200) strangers.emplace_back(server).SendBytes("POST /api/login");
+    CHECK(strangers.front().Receive().empty());  // the server has closed this connection
+    CHECK(!phone.Post(InfoMeRequest{}, token).empty());
+    CHECK(server.Stop() == 0);
+}
+
+TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
+    const TestFolder folder;
+    const Settings settings = MakeSettingsForHttpAndHttps(folder);
+    ServerProcess server(folder.path, settings);
+    std::string token;
+    // One request for each player, because a player's new request for notices ends the previous
+    // one.
+    std::vector<std::string> noticeRequests;
+    while (noticeRequests.size() < 300) {
+        const LoginRequest player = MakeLogin(std::to_string(noticeRequests.size()));
+        token = ParseData<LoginData>(Connection(server).Post(player)).token;
+        noticeRequests.push_back(Connection::FormatRequest(AwaitNoticesRequest{}, token));
+    }
+    const auto loseConnections = [&](int count) {
+        for (int lostCount = 0; lostCount < count; lostCount += 100) {
+            RepeatInThreads(100, [&](int i) {
+                Connection(server).SendBytes(
+                    noticeRequests[(lostCount + i) % noticeRequests.size()]);
+            });
+            // The response shows that the server has accepted all earlier connections.
+            Connection(server).Post(InfoMeRequest{}, token);
+        }
+        for (int tries = 0; tries < 600 && server.CountOpenFiles() >= 50; ++tries) usleep(100'000);
+    };
+    loseConnections(1'000);
+    const int memoryBefore = server.GetMemoryInMegabytes();
+    loseConnections(server.isEncrypted ? 4'000 : 19'000);  // handshakes take longer
+    CHECK(server.CountOpenFiles() < 50);
+    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
+
+    // A player's new request for notices ends the previous one, even if its connection still seems
+    // to be open.
+    Connection silent(server), next(server);
+    silent.SendBytes(noticeRequests[0]);
+    // When the server responds to this request, it has also read the one of `silent`.
+    Connection(server).Post(InfoMeRequest{}, token);
+    next.SendBytes(noticeRequests[0]);
+    CHECK(!silent.Receive().empty());
+    CHECK(server.Stop() == 0);
 }

@@ -12,6 +12,7 @@
 #include <csignal>
 #include <thread>
 
+#include "game/account/requests/SignInRequests.h"
 #include "tests/SourceFolder.h"
 #include "tests/server/World.h"
 
@@ -198,6 +199,11 @@ Data ParseData(const std::string& response) {
     const std::string body = response.substr(response.find("\r\n\r\n") + 4);
     return records::FromJson<ResponseClass<Data>>(body).data.value();
 }
+
+inline LoginRequest MakeLogin(const std::string& name) {
+    return {name, PlatformToken("qq", name, "sesame"), "qq"};
+}
+inline LoginRequest MakeAnnsLogin() { return MakeLogin("ann"); }
 
 // Creates a certificate and its key in the folder, like for a new build for players.
 inline void CreateCertificate(const TestFolder& folder) {
