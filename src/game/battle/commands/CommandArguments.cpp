@@ -69,8 +69,11 @@ FighterName CommandArguments::ReadFighterName() {
 }
 
 const ::Player* CommandArguments::FindCallersPlayer() const {
+    if (peers.clients[0]) {
+        const auto* fighters = peers.clients[0]->Find<Fighters>();
+        return fighters ? fighters->Me() : nullptr;
+    }
     const Fighters& fighters = GetAnyPeer().Get<Fighters>();
-    if (peers.clients[0]) return fighters.Me();
     const auto found = std::ranges::find_if(fighters.listPlayer, [this](const auto& player) {
         return player->userIdCS.Get() == peers.callerId;
     });
