@@ -195,7 +195,8 @@ void BattleNetManager::KickPlayer(std::int32_t userId) {
 }
 
 void BattleNetManager::Update() {
-    if (battleEndedAt) return;
+    // The bridge disappears when a player who fights alone leaves the battle.
+    if (battleEndedAt || !netBridge) return;
     if (scene.runEnding.GetOutcome() == RunOutcome::Won || IsSnowballFightOver()) DecideOutcomes();
     if (HasNoOpponent() && std::ranges::any_of(users, &BattleUser::HasJoined))
         return ShutDownBattle(noOpponentMessage);

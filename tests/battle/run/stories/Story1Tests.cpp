@@ -5,6 +5,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"
+#include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/Door.h"
 #include "game/battle/run/RunEnding.h"
@@ -73,5 +74,12 @@ TEST_CASE("a new player can complete the first story, an introduction that is pl
     REQUIRE(player.ReachesPass(5, 20));
     REQUIRE(player.PlayUntil([&] { return player.isResultShown; }, 20));
     CHECK(player.scene.data.info.resultClient == ResultUIType::WINHOST);
+    CHECK(player.host.errorLog == "");
+}
+
+TEST_CASE("after a player who fights alone has left, the battle can still run for some frames") {
+    FirstStoryPlayer player;
+    player.host.Client().ForceQuit();
+    for (int i = 0; i < 10; ++i) player.host.app.RunFrame();
     CHECK(player.host.errorLog == "");
 }
