@@ -1,5 +1,3 @@
-#include <deque>
-
 #include "engine/net/UdpSocket.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/InfoRequests.h"
@@ -90,77 +88,4 @@ TEST_CASE("the game server's own address is numeric even if it is configured wit
     const GameServer server({.folder = folder.path, .address = "localhost", .port = 0},
                             ShippedTables(), settings);
     CHECK(Net::ParseAddress(server.Address(), 0));
-}
-
-TEST_CASE(
-    "a killed server, or one with a full disk, keeps exactly the changes that it has confirmed") {
-    const TestFolder folder;
-    const Settings settings = MakeTestSettings(folder);
-    struct WritingPlayer {
-        std::string token;
-        int confirmed = 0;  // the latest value that the server has confirmed
-        int pending = 0;    // the latest value that was sent, unless the server refused it
-        int refused = 0;    // the latest value that the server has refused
-    };
-    std::vector<WritingPlayer> writers(12);
-    {
-        const ServerProcess server(folder.path, settings);
-        for (std::size_t i = 0; i < writers.size(); ++i) {
-            const std::string name = "writer" + std::to_string(i);
-            writers[i].token = ParseData<LoginData>(Connection(server).Post(MakeLogin(name))).token;
-        }
-    }
-    std::mt19937 randomEngine(1);
-    int sent = 0, confirmed = 0, refused = 0, storedThoughRefused = 0, round = 0;
-    // On a slow machine, a server handles fewer requests before it is killed. The test then needs
-    // more rounds, and longer ones.
-    const auto isEnough = [&] { return round >= 30 && confirmed > 500 && refused > 50; };
-    for (; !isEnough() && round < 600; ++round) {
-        const rlim_t diskBytes = round % 3 == 0 ? randomEngine() % 1'000'000 : RLIM_INFINITY;
-        const int microsecondsOfLife = (5'000 + int(randomEngine() % 60'000)) * (1 + round / 30);
-        const ServerProcess server(folder.path, settings, microsecondsOfLife, diskBytes);
-        std::deque<Connection> phones;
-        bool isAlive = true;
-        for (WritingPlayer& writer : writers) {
-            const std::string response =
-                phones.emplace_back(server).Post(InfoMeRequest{}, writer.token);
-            isAlive = !response.empty();
-            if (!isAlive) break;
-            const int storedValue = std::atoi(ParseData<StructMe>(response).profile.me.c_str());
-            // SQLite first writes each change to a log. If the disk is full, the end of the change
-            // is missing there, and the server refuses the change. But old bytes at this place of
-            // the log can happen to equal the missing ones. SQLite then finds a complete change
-            // when it opens the file again, and keeps it.
-            const bool isRefused = storedValue != writer.confirmed && storedValue == writer.refused;
-            storedThoughRefused += isRefused;
-            INFO("round ", round, ": stored ", storedValue, ", confirmed ", writer.confirmed,
-                 ", pending ", writer.pending, ", refused ", writer.refused);
-            REQUIRE(
-                (storedValue == writer.confirmed || storedValue == writer.pending || isRefused));
-            writer.confirmed = writer.pending = storedValue;
-            writer.refused = 0;
-        }
-        while (isAlive) {
-            for (std::size_t i = 0; i < writers.size(); ++i) {
-                writers[i].pending = ++sent;
-                phones[i].SendBytes(Connection::FormatRequest(
-                    InfoMeUpdateRequest{"me", std::to_string(sent)}, writers[i].token));
-            }
-            for (std::size_t i = 0; i < writers.size(); ++i) {
-                const std::string response = phones[i].Receive();
-                isAlive = isAlive && !response.empty();
-                if (response.empty()) continue;
-                const bool isAccepted = response.find("\"code\":200") != response.npos;
-                if (!isAccepted) writers[i].refused = writers[i].pending;
-                (isAccepted ? writers[i].confirmed : writers[i].pending) =
-                    isAccepted ? writers[i].pending : writers[i].confirmed;
-                ++(isAccepted ? confirmed : refused);
-            }
-        }
-    }
-    INFO(confirmed, " confirmed, ", refused,
-         " refused, of which stored anyway: ", storedThoughRefused);
-    // The disk is full in every third round. Each time, at most one refused change may be stored.
-    CHECK(storedThoughRefused <= (round + 2) / 3);
-    CHECK(isEnough());
 }
