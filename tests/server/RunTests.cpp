@@ -160,10 +160,9 @@ TEST_CASE(
 TEST_CASE("developers can run console commands in a battle that the game server hosts") {
     MatchWorld world;
     Battles& battles = world.server.battles;
-    const std::int32_t battle = battles.Open({world.ann.id, world.bob.id}, 1, false);
-    const std::string id = battles.Find(battle)->setup.matchRoomId;
-    CHECK(battles.LocalRooms().RunCommand(id, world.ann.id, "help").find("DieEnemy") !=
+    battles.Open({world.ann.id, world.bob.id}, 1, false);
+    CHECK(battles.LocalRooms().RunCommand(world.ann.id, "help").find("DieEnemy") !=
           std::string::npos);
-    CHECK_THROWS_WITH(battles.LocalRooms().RunCommand(id, world.ann.id, "dance"),
+    CHECK_THROWS_WITH(battles.LocalRooms().RunCommand(world.ann.id, "dance"),
                       doctest::Contains("there is no command"));
 }

@@ -30,7 +30,7 @@ public:
     // Runs the console command of a player on the server of their battle, and waits until it is
     // finished. Returns the text to print. Throws std::exception if the command fails or takes
     // longer than a minute.
-    std::string RunCommand(const std::string& matchRoomId, std::int32_t userId, std::string line);
+    std::string RunCommand(std::int32_t userId, std::string line);
     std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
     bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }

@@ -75,14 +75,13 @@ static BattlePeers GetPeersInProcess(App& peer, std::int32_t callerId) {
 }
 
 static Task<std::string> RunOnServer(App& client, std::string line) {
-    auto& enemies = client.Get<Fighters>().listEnemy;
-    const auto enemiesBefore = enemies;
+    const auto enemiesBefore = client.Get<Fighters>().listEnemy;
     std::string output = co_await client.Get<ClientCommands>().runOnServer(line);
     if (line != "clear") co_return output;
     // The server now starts again with the name e1. Let this client do the same.
     const auto isRemoved = [](const WeakRef<Character>& enemy) { return !enemy; };
     co_await Until(client.loop, [&] { return std::ranges::all_of(enemiesBefore, isRemoved); });
-    std::erase_if(enemies, isRemoved);
+    if (auto* fighters = client.Find<Fighters>()) std::erase_if(fighters->listEnemy, isRemoved);
     co_return output;
 }
 

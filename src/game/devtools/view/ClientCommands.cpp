@@ -191,9 +191,8 @@ static constexpr ConsoleCommand commands[] = {
      Go, false},
     {"SignIn", "ACCOUNT", "signs in, without the screens before the home screen", SignIn, false},
     {"Account", "JSON",
-     "changes the player's account on the game server, as in Account "
-     "{\"me\":{\"profile\":{\"star\":"
-     "500}}}; PlayerRecords.h contains the fields",
+     R"(changes the player's account on the game server, as in Account {"isMuted":true})"
+     "; PlayerRecords.h contains the fields",
      EditAccount, false},
     {"PassTime", "SECONDS", "moves the clock of the game server; a day has 86400 seconds", PassTime,
      false},
