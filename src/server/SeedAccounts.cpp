@@ -3,6 +3,7 @@
 #include "engine/core/Settings.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/BattleSign.h"
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/PaymentRequests.h"
@@ -46,6 +47,9 @@ static constexpr AccountTemplate accountTemplates[] = {
     {"strong2", "小勇", 1, "the same, for a second player", 30},
 };
 
+// Indices of the test accounts in `accountTemplates` and `players`.
+enum { New, Level5, Level15, Level30, Leader, BannedAccount, StrongPlayer1, StrongPlayer2 };
+
 // Fills an empty database by simulating the last three days. Guilds, fights and likes are created
 // with the same requests that clients send, so they follow the rules of the game.
 class AccountSeeder {
@@ -69,6 +73,8 @@ public:
         server.clock.offset = initialOffset;
         AddLikesBetweenPlayers();
         AddSpecialCasesToTestAccounts();
+        AddUnreadMessages();
+        EndSeeding();
     }
 
 private:
@@ -98,6 +104,9 @@ private:
     void SimulateGuildWar();
     void AddLikesBetweenPlayers();
     void AddSpecialCasesToTestAccounts();
+    void PutGemsIntoEquipment(const GeneratedPlayer& player);
+    void AddUnreadMessages();
+    void EndSeeding();
 
     void Commit() { server.Commit(); }
 
@@ -230,12 +239,11 @@ void AccountSeeder::GenerateGuilds() {
                                      "听雨社",   "小岛来信", "白鲸乐团",   "晚风书店"};
     constexpr const char* announcements[] = {"做梦的人请进，记得带上枕头。",
                                              "每天六点以后一起出发！", "佛系公会，周五发宝箱。"};
-    constexpr int applicationCount = 8, firstLeaderIndex = 4;
+    constexpr int applicationCount = 8;
     std::size_t nextPlayer = std::size(accountTemplates);
     for (const char* name : names) {
-        const GeneratedPlayer& leader = nextPlayer == std::size(accountTemplates)
-                                            ? players[firstLeaderIndex]
-                                            : players[nextPlayer];
+        const GeneratedPlayer& leader =
+            nextPlayer == std::size(accountTemplates) ? players[Leader] : players[nextPlayer];
         server.players.FindForUpdate(leader.id)->me.profile.moon += 200;
         Commit();
         const std::string avatar = std::to_string(leader.id) + "_2";
@@ -297,9 +305,8 @@ void AccountSeeder::SimulateDuels() {
                 RandomBelow(5, random) < 3);
     }
     // The account "level15" gets a duel that it has lost, so that testers can try the rematch.
-    constexpr int level15 = 2, level30 = 3;
-    SetDuelEnemy(players[level30], players[level15].id);
-    SimulateDuel(players[level30], players[level15].id, true);
+    SetDuelEnemy(players[Level30], players[Level15].id);
+    SimulateDuel(players[Level30], players[Level15].id, true);
 }
 
 void AccountSeeder::SimulateGuildWar() {
@@ -330,9 +337,8 @@ void AccountSeeder::AddLikesBetweenPlayers() {
         }
 }
 
-// Adds what is special about each test account, and ends the seeding.
+// Adds what is special about each test account.
 void AccountSeeder::AddSpecialCasesToTestAccounts() {
-    enum { New, Level5, Level15, Level30, Leader, BannedAccount, StrongPlayer1, StrongPlayer2 };
     const auto editAccount = [&](int accountIndex) -> PlayerRecord& {
         return *server.players.FindForUpdate(players[accountIndex].id);
     };
@@ -378,6 +384,37 @@ void AccountSeeder::AddSpecialCasesToTestAccounts() {
         for (const int accountIndex :
              {Level5, Level15, Level30, Leader, StrongPlayer1, StrongPlayer2})
             SendRequest(players[accountIndex], VerifyAchievementRequest{row.id});
+    PutGemsIntoEquipment(players[Level30]);
+}
+
+// Puts a gem of each kind into each item that the player wears, as far as it has enough slots.
+void AccountSeeder::PutGemsIntoEquipment(const GeneratedPlayer& player) {
+    const std::vector<StructItem> items = server.players.Find(player.id)->me.item;
+    for (const StructItem& item : items)
+        for (std::int32_t gem = 1; gem <= 8; ++gem)
+            if (item.position != unequippedPosition)
+                SendRequest(player, AttachOrReplaceGemRequest{item.itemId, int(item.type), gem});
+}
+
+// Some friends of each test account have written to it.
+void AccountSeeder::AddUnreadMessages() {
+    constexpr const char* texts[] = {"明天还一起玩吗？", "昨天那个首领太难了！", "谢谢你救我～",
+                                     "你的新帽子真好看"};
+    for (const int accountIndex : {Level15, Level30, Leader}) {
+        std::size_t sentCount = 0;
+        for (const GeneratedPlayer& sender :
+             std::span(players).subspan(std::size(accountTemplates))) {
+            if (sentCount == std::size(texts)) break;
+            const ChatMessage message{.clientMsgID = RandomToken(),
+                                      .recvID = std::to_string(players[accountIndex].id),
+                                      .textElem = TextElem{texts[sentCount]}};
+            // The game server refuses messages to players who are not friends of the sender.
+            if (SendRequest(sender, SendChatMessageRequest{message})) ++sentCount;
+        }
+    }
+}
+
+void AccountSeeder::EndSeeding() {
     server.database.Execute("DELETE FROM token");  // these tokens were only needed for seeding
     server.database.Execute("INSERT INTO setting VALUES ('seeded', 1)");
     server.database.Commit();

@@ -1,3 +1,4 @@
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "server/Photos.h"
@@ -24,6 +25,11 @@ TEST_CASE("the generated test accounts have friends, photos, duels and achieveme
         CHECK(player.SendRequest(FriendsRequest{}).users.size() == 10);
         CHECK(player.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);
         CHECK(me.exclusiveAchievement.exclusiveName.empty() == (name != "level30"));
+        if (name == "level30") {
+            CHECK(player.SendRequest(ChatNewsRequest{}).unread >= 4);
+            CHECK(
+                std::ranges::any_of(me.item, [](const auto& item) { return !item.gems.empty(); }));
+        }
         if (name != "guild") continue;
         CHECK(me.guild->user == player.id);
         CHECK(player.SendRequest(GuildPkReportGetRequest{1}).logs.size() > 3);
