@@ -152,11 +152,42 @@ static bool IsElementMeant(const Canvas::VisibleElement& element, const std::str
     return ElementHasName(element, name);
 }
 
-const Canvas::VisibleElement* ScriptRunner::FindTopmostElement(const std::string& name) {
+// The name of an element and, for `NAME beside OTHER`, that of the other element.
+struct SearchedElement {
+    explicit SearchedElement(const std::string& text) {
+        constexpr std::string_view separator = " beside ";
+        const std::size_t end = text.find(separator);
+        name = text.substr(0, end);
+        if (end != text.npos) neighbour = text.substr(end + separator.size());
+    }
+    std::string name, neighbour;
+};
+
+// Returns the topmost of the elements with this name. If `neighbour` is set, elements at the same
+// height as this one are preferred.
+static const Canvas::VisibleElement* FindTopmostElement(
+    const std::vector<Canvas::VisibleElement>& elements, const std::string& name,
+    const Canvas::VisibleElement* neighbour = nullptr) {
+    const Canvas::VisibleElement* found = nullptr;
+    float smallestDistance = std::numeric_limits<float>::max();
+    for (const Canvas::VisibleElement& element : elements) {
+        if (!IsElementMeant(element, name)) continue;
+        const float distance =
+            neighbour ? std::abs(element.visibleBox.Middle().y - neighbour->visibleBox.Middle().y)
+                      : 0;
+        if (distance > smallestDistance) continue;
+        smallestDistance = distance;
+        found = &element;
+    }
+    return found;
+}
+
+const Canvas::VisibleElement* ScriptRunner::FindElement(const std::string& text) {
     visibleElements = canvas.GetVisibleElements();
-    for (auto element = visibleElements.rbegin(); element != visibleElements.rend(); ++element)
-        if (IsElementMeant(*element, name)) return &*element;
-    return nullptr;
+    const SearchedElement searched(text);
+    if (searched.neighbour.empty()) return FindTopmostElement(visibleElements, searched.name);
+    const auto* neighbour = FindTopmostElement(visibleElements, searched.neighbour);
+    return neighbour ? FindTopmostElement(visibleElements, searched.name, neighbour) : nullptr;
 }
 
 // Returns whether `object` or an object below it is the element, visible or not.
@@ -191,7 +222,7 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
             printNote("has been waiting for " + std::to_string(int(now - startTime)) + " seconds");
             nextNoteAfter *= 2;
         }
-        const Canvas::VisibleElement* found = FindTopmostElement(name);
+        const Canvas::VisibleElement* found = FindElement(name);
         visibleFrameCount = found ? visibleFrameCount + 1 : 0;
         const bool isStill = found && found->visibleBox == previousBox;
         if (isStill || visibleFrameCount > maxMovingFrames) co_return *found;
@@ -200,7 +231,7 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
     }
     throw std::runtime_error(
         "timed out while waiting for the element " + name +
-        (ContainsElement(app.root, name)
+        (ContainsElement(app.root, SearchedElement(name).name)
              ? ". It exists, but is hidden or outside the visible area. `drag` scrolls to it"
              : ". Visible elements that can be tapped:" + ListClickableElements(visibleElements)));
 }
@@ -217,8 +248,8 @@ Task<> ScriptRunner::TapElement(std::string name) {
     co_await WaitFrames(25);
     const Canvas::VisibleElement element = co_await WaitForElement(name, 10);
     const bool isLink = name.starts_with('#');
-    const glm::vec2 point =
-        isLink ? *FindPointOnLink(element, name.substr(1)) : element.visibleBox.Middle();
+    const glm::vec2 point = isLink ? *FindPointOnLink(element, SearchedElement(name).name.substr(1))
+                                   : element.visibleBox.Middle();
     const Rect* touched = canvas.HitTest(point);
     if (touched && !IsInside(*touched, *element.rect) && !IsInside(*element.rect, *touched))
         printNote(touched->object.GetHierarchyPath() + " covers this element and gets the tap");

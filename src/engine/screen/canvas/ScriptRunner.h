@@ -30,9 +30,11 @@ class Window;
 //
 // NAME is one of these: an element's name, with those of its nearest parents before it if necessary
 // (holder/button); its visible text in quotes; @ and the name of its image; # and the beginning of
-// the id of a link in its text. If several elements match, the topmost one is used. A second is
-// always 60 frames. The script prints a note after 10, 20, 40, ... seconds of real time that it
-// waits for an element.
+// the id of a link in its text. If several elements match, the topmost one is used. In lists, add
+// the name of another element in the same row: tap "聊天" beside "小满".
+//
+// A second is always 60 frames. The script prints a note after 10, 20, 40, ... seconds of real time
+// that it waits for an element.
 class ScriptRunner : public WeakRefTarget {
 public:
     struct Options {
@@ -83,7 +85,7 @@ private:
     Task<> QuitGame(std::string);
 
     Task<Canvas::VisibleElement> WaitForElement(std::string name, double timeoutSeconds);
-    const Canvas::VisibleElement* FindTopmostElement(const std::string& name);
+    const Canvas::VisibleElement* FindElement(const std::string& text);
     Task<> WaitFrames(int count);
 
     App& app;
