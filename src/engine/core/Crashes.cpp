@@ -16,7 +16,7 @@
 
 // Debug symbols for the backtrace. They are only read after a crash, because that takes a while.
 static backtrace_state* symbols = nullptr;
-static std::string reportPath;
+static std::string reportPath;  // empty: reports are only printed
 
 // Writes formatted text to a file without allocating memory. If the program has crashed inside
 // malloc, malloc's lock is still held, and another allocation would block forever.
@@ -48,23 +48,27 @@ static int WriteStackFrame(void* out, std::uintptr_t address, const char* file, 
     return 0;
 }
 
+static void WriteReport(int out, int signal) {
+    WriteFormatted(out, "%lld signal %d\n", static_cast<long long>(std::time(nullptr)), signal);
+    backtrace_full(symbols, 2, WriteStackFrame, IgnoreError, &out);
+}
+
 static void HandleCrash(int signal) {
     // Limits the size of the file, in case the game crashes at every start.
     constexpr int maxFileSize = 1 << 20;
     // After this time, the process ends even if the report is incomplete.
     constexpr int timeoutSeconds = 10;
     alarm(timeoutSeconds);
-    int out = open(reportPath.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    WriteReport(STDERR_FILENO, signal);
+    const int out = open(reportPath.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     struct stat fileStatus {};
-    if (out >= 0 && fstat(out, &fileStatus) == 0 && fileStatus.st_size < maxFileSize) {
-        WriteFormatted(out, "%lld signal %d\n", static_cast<long long>(std::time(nullptr)), signal);
-        backtrace_full(symbols, 1, WriteStackFrame, IgnoreError, &out);
-    }
+    if (out >= 0 && fstat(out, &fileStatus) == 0 && fileStatus.st_size < maxFileSize)
+        WriteReport(out, signal);
     raise(signal);  // the default handler is active again and ends the process
 }
 
 void InstallCrashHandler(const std::filesystem::path& file) {
-    reportPath = std::filesystem::absolute(file);
+    reportPath = file.empty() ? "" : std::filesystem::absolute(file).string();
     if (symbols) return;
     symbols = backtrace_create_state(nullptr, false, IgnoreError, nullptr);
     // In this thread, the signal handler gets its own stack, because the crash may be a stack
