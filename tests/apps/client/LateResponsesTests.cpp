@@ -107,7 +107,10 @@ struct SlowClient {
             const TestPlayer player(world, accountName, KeepInitialProfile{});
             GetTokenAndLoad(app, player.token, std::to_string(player.id));
         }
-        if (scenes.IsCurrent("BattleScene")) app.Get<BattleNetClient>().ForceQuit();
+        if (scenes.IsCurrent("BattleScene")) {
+            Frame();  // the scene may have been loaded just now, and not started yet
+            app.Get<BattleNetClient>().ForceQuit();
+        }
         WaitForScene("MainScene");
     }
     void SignInElsewhere() {
