@@ -69,8 +69,7 @@ static void HandleCrash(int signal) {
 
 void InstallCrashHandler(const std::filesystem::path& file) {
     reportPath = file.empty() ? "" : std::filesystem::absolute(file).string();
-    if (symbols) return;
-    symbols = backtrace_create_state(nullptr, false, IgnoreError, nullptr);
+    if (!symbols) symbols = backtrace_create_state(nullptr, false, IgnoreError, nullptr);
     // In this thread, the signal handler gets its own stack, because the crash may be a stack
     // overflow.
     constexpr std::size_t stackSize = 1 << 18;
