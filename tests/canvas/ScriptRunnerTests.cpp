@@ -84,6 +84,10 @@ TEST_CASE_FIXTURE(ScriptedClient,
     button.onClick = [this] { window.Close(); };
     SUBCASE("a tap closes the window") { CHECK(!RunScript("tap button\nwait 1\n")); }
     SUBCASE("the command \"leave\" closes the window") { CHECK(RunScript("leave button\n")); }
+    SUBCASE("the command \"leave\" does not close the window") {
+        button.onClick = [] {};
+        CHECK(!RunScript("leave button\n"));
+    }
 }
 
 TEST_CASE_FIXTURE(CanvasClient,

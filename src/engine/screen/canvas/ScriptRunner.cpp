@@ -264,6 +264,7 @@ Task<> ScriptRunner::TapToCloseGame(std::string name) {
     hasScriptEnded = true;
     co_await TapElement(std::move(name));
     co_await WaitFrames(60);
+    hasScriptEnded = false;
     throw std::runtime_error("the tap did not close the game");
 }
 
