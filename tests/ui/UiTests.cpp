@@ -424,6 +424,16 @@ TEST_CASE_FIXTURE(GamePhone,
     swipe();
     CHECK(pans == 5);
 
+    SendTouch(FingerEvent::Down, {100, 100});
+    SendTouch(FingerEvent::Move, {150, 100});
+    ShowLoading(app, "D");  // opened during a swipe
+    Play(1);
+    SendTouch(FingerEvent::Up, {150, 100});
+    HideLoading(app);
+    Play(1);
+    swipe();
+    CHECK(pans == 11);
+
     auto first = std::make_optional<LoadingOverlay>(app),
          second = std::make_optional<LoadingOverlay>(app);
     first.reset();

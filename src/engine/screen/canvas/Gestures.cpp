@@ -20,6 +20,8 @@ void PanGesture::HandleTouches(const TouchStates& fingers, FingerEvent::Phase ph
         if (wasPanning) completed.Emit();
         return;
     }
+    // If the gesture was cancelled, the fingers may have left the screen without notice.
+    if (phase == FingerEvent::Down && activeTouches.size() == 1) state = State::Waiting;
     if (phase != FingerEvent::Move || state == State::Failed) return;
 
     deltaTranslation = {};
