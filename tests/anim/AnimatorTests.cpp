@@ -156,6 +156,7 @@ TEST_CASE("error messages about an animation state machine contain the line and 
          "3:1: a \"pre\" line must be below a \"skill\" line"},
         {"machine a\nbool x\nstate Idle idle 1\nat .5 Roar\ngo any Idle y=1",
          "5:13: the state machine has no parameter y"},
+        {"hazard Fire\nground circle 2 bx 1 2", "2:17: unexpected word at the end of the line: bx"},
         {"machine b like a", "1:16: no state machine with this name is defined above this line"},
     };
     for (const auto& [faultyMachineText, expectedError] : faults) {

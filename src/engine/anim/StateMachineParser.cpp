@@ -13,8 +13,17 @@ namespace {
 
 class StateMachineParser {
 public:
-    void ReadStateMachineLine(Tokenizer& line) {
-        const std::string command = line.Next();
+    void ReadLine(Tokenizer& line) {
+        ReadCommand(line.Next(), line);
+        if (!line.IsAtEnd())
+            throw ContentError("unexpected word at the end of the line: " + line.Next());
+    }
+
+    std::map<std::string, StateMachine> machines;
+    std::map<std::string, Hazard> hazards;
+
+private:
+    void ReadCommand(const std::string& command, Tokenizer& line) {
         if (command == "machine") return BeginStateMachine(line);
         if (command == "hazard") return AddHazard(line);
         if (hazard) return ReadHazardProperty(*hazard, command, line);
@@ -48,14 +57,8 @@ public:
             stateMachine->hasShield = true;
         else
             throw ContentError("unknown command " + command);
-        if (!line.IsAtEnd())
-            throw ContentError("unexpected word at the end of the line: " + line.Next());
     }
 
-    std::map<std::string, StateMachine> machines;
-    std::map<std::string, Hazard> hazards;
-
-private:
     void AddHazard(Tokenizer& line) {
         const Hazard newHazard = ReadHazard(line);
         if (hazards.contains(newHazard.name))
@@ -299,7 +302,7 @@ private:
 
 StateMachines::StateMachines(const std::filesystem::path& file) {
     StateMachineParser reader;
-    ForEachLine(file, [&](Tokenizer& line) { reader.ReadStateMachineLine(line); });
+    ForEachLine(file, [&](Tokenizer& line) { reader.ReadLine(line); });
     machines = std::move(reader.machines);
     hazards = std::move(reader.hazards);
 }
