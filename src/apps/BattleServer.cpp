@@ -41,7 +41,8 @@ static void RunLoadTest(int battles, const Tables& tables, const TerminationSign
     // Opens new battles in place of those that have ended because no players have joined them.
     const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
-            BattleSetup setup{.matchRoomId = std::to_string(opened)};
+            // Without expected players, the battle would end at once.
+            BattleSetup setup{.matchRoomId = std::to_string(opened), .guests = {{opened + 1}}};
             setup.room.seed = opened;
             setup.room.P1.emplace();
             rooms.OpenBattle(setup);

@@ -208,10 +208,13 @@ void BenchFrameDelayWhileBattlesStart(BenchmarkReport& report) {
     for (int run = 0; run < 5; ++run) {
         BattleRooms rooms(tables, {"127.0.0.1"});
         std::uint16_t port = 0;
+        int opened = 0;
         const auto open = [&](int battles) {
             for (int i = 0; i < battles; ++i) {
-                BattleSetup setup{.matchRoomId = std::to_string(i)};
-                setup.room.seed = i;
+                ++opened;
+                // Without expected players, the battle would end at once.
+                BattleSetup setup{.matchRoomId = std::to_string(opened), .guests = {{opened}}};
+                setup.room.seed = opened;
                 setup.room.P1.emplace();
                 rooms.OpenBattle(std::move(setup));
             }
