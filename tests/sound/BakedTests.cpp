@@ -102,6 +102,8 @@ TEST_CASE("error messages about a file that describes sounds contain the line an
         {"sound tap like tip\n",
          "tap.sounds:1:16: \"like\" needs the name of a sound above this line"},
         {"sound tap\nsin pitch 500\n", "tap.sounds: tap: there is no waveform or instrument sin"},
+        {"sound tap\nsine pitch 500 for .2\nloop\n",
+         "tap.sounds: tap: the sound is too short for \"loop\""},
     };
     TestFolder folder;
     folder.Write("instruments.txt", "");

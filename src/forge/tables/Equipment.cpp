@@ -196,7 +196,7 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
             const std::vector<std::string> words = line.SplitCell(0);
-            if (words.size() < 3)
+            if (words.size() < 4)
                 line.ThrowCellError(0,
                                     "a line that starts with \"suit\" needs the quality of the "
                                     "suit, its position in the list of all suits, and its name");
