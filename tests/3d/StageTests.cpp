@@ -261,6 +261,20 @@ TEST_CASE("a visual effect is removed once its duration is over") {
     CHECK(coin.expired());
 }
 
+TEST_CASE("a single endless particle turns evenly, also when its lifetime repeats") {
+    const Effect effect{
+        .particleEmitters = {{.lifetime = {1, 1}, .spinSpeed = 90, .isEndless = true}}};
+    const auto getRotation = [&](float age) {
+        std::vector<Particle> particles;
+        std::vector<ActiveWarningZone> zones;
+        std::vector<EffectModel> models;
+        EmitParticles(effect, {.age = age}, particles, zones, models);
+        REQUIRE(particles.size() == 1);
+        return particles[0].rotation;
+    };
+    CHECK(getRotation(1.1f) - getRotation(0.9f) == doctest::Approx(glm::radians(18.0f)));
+}
+
 TEST_CASE(
     "a visual effect that is paused twice continues when the first pause ends, at its previous "
     "speed") {

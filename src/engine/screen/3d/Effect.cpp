@@ -66,16 +66,16 @@ private:
         lifetime = mix(emitter.lifetime.x, emitter.lifetime.y, particleRandom.NextRandomNumber());
         age = effectTime - emitter.delay - emitter.spawnDuration * indexFraction;
         if (emitter.isEndless && effectTime < emitter.delay) return false;
+        isPermanent =
+            emitter.isEndless && (emitter.particleCount == 1 || emitter.hasEvenlySpacedParticles);
         if (emitter.isEndless) {
             const float laps = age / lifetime + indexFraction;
-            particleRandom.ReseedForRepetition(std::uint32_t(max(laps, 0.0f)));
+            if (!isPermanent) particleRandom.ReseedForRepetition(std::uint32_t(max(laps, 0.0f)));
             age = fract(laps) * lifetime;
             if (effectState.stopTime > 0 && effectTime - age > effectState.stopTime) return false;
         }
         if (age < 0 || age > lifetime) return false;
 
-        isPermanent =
-            emitter.isEndless && (emitter.particleCount == 1 || emitter.hasEvenlySpacedParticles);
         direction = particleRandom.NextRandomNumber() * fullCircle;
         speed = mix(emitter.speed.x, emitter.speed.y, particleRandom.NextRandomNumber());
         if (emitter.hasEvenlySpacedParticles) direction = indexFraction * fullCircle;
