@@ -25,7 +25,7 @@ static void BuildGalleryScene(Object& scene) {
     for (const GalleryItem& item : GetGalleryItems()) {
         Rect& button = scroll.content.AddChild(item.name);
         button.size = cell;
-        ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
+        ui.Button(button, item.name, ButtonType::White);
         button.onClick = [&app, &item] { item.open(app); };
     }
     auto& grid = scroll.content.Add<GridLayout>(3, cell, ui.Dp(1) * glm::vec2(1, 0.5f));

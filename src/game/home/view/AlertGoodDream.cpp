@@ -86,7 +86,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
 
 void AlertGoodDream::AddMoreChestsButton(const Chest& chest, float left) {
     Rect& more = holder.AddChild("more").Place(17, 5, left, 26);
-    ui.Button(more, chest.moreChestsButtonText, ButtonType::BlueLight).style.color = UiKit::blue;
+    ui.Button(more, chest.moreChestsButtonText, ButtonType::BlueLight);
     OneClickRx(more, [this, &chest] {
         (app.Get<MainScene>().GoToStore().*chest.showMore)();
         Dismiss();

@@ -23,7 +23,7 @@ HomeTeam::HomeTeam(Object& object)
     AddInviteButton();
     Rect& quit = page.AddChild("inviteQuit");
     quit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
-    ui.Button(quit, "离开", ButtonType::White, 13).style.color = UiKit::black;
+    ui.Button(quit, "离开", ButtonType::White, 13);
     AddLeaveTeamButton(quit);
     ShowFriendStatus(page.AddChild("friendStatus")
                          .setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20)));

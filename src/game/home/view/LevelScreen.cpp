@@ -82,7 +82,7 @@ LevelRow::LevelRow(Object& object, const int& lastUnlockedRowId)
     quality.Add<Image>();
     picture.Add<Image>();
     lockIcon.Add<Image>("attribute/k18");
-    ui.Button(button, "查看", ButtonType::BlueLight, 13).style.color = UiKit::blue;
+    ui.Button(button, "查看", ButtonType::BlueLight, 13);
     button.onClick = [this] { ExplainLevelUnlock(); };
 }
 

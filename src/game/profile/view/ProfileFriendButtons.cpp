@@ -76,7 +76,6 @@ Task<> ProfileFriendButtons::Dislike() {
 
 void ProfileFriendButtons::UpdateStarButton() {
     secondaryButtonText.text = starred ? "已星标" : "星标";
-    secondaryButtonText.style.color = UiKit::black;
 }
 
 void ProfileFriendButtons::ShowStarDialog() {

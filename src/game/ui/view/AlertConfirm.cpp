@@ -4,7 +4,7 @@ void AlertConfirm::Start() {
     Alert::Start();
     button->setXLeft(ui.Dp(22));
     Rect& secondButton = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
-    ui.Button(secondButton, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
+    ui.Button(secondButton, stringButtonVice, ButtonType::Gray);
     secondButton.onClick = [this] { ClickSecondaryButton(); };
 }
 

@@ -49,22 +49,26 @@ Image* UiButton::Background() const {
 
 static constexpr struct {
     Color normalColor, pressedColor;
-    bool hasWhiteText = true;
+    Color textColor = UiKit::white;
 } colorsByType[] = {
     {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
-    {UiKit::white, UiKit::whiteLight, false},
-    {UiKit::whiteLight, UiKit::gray, false},
-    {UiKit::gray, UiKit::grayDeep, false},
+    {UiKit::white, UiKit::whiteLight, UiKit::black},
+    {UiKit::whiteLight, UiKit::gray, UiKit::black},
+    {UiKit::gray, UiKit::grayDeep, UiKit::black},
     {UiKit::no, UiKit::black},
     {UiKit::yellowDeep, UiKit::yellowDeepest},
     {UiKit::green, UiKit::greenDeep},
-    {UiKit::blueLight, UiKit::blueLightDeep, false},
+    {UiKit::blueLight, UiKit::blueLightDeep, UiKit::blue},
     {UiKit::redLight, UiKit::redDeep},
 };
 
+Color UiButton::TextColor(ButtonType type) {
+    return type == ButtonType::None ? UiKit::white : colorsByType[int(type)].textColor;
+}
+
 Color UiButton::OutlineColor(ButtonType type) {
     const auto& colors = colorsByType[int(type)];
-    return colors.hasWhiteText ? Darken(colors.normalColor) : Color(0);
+    return colors.textColor == UiKit::white ? Darken(colors.normalColor) : Color(0);
 }
 
 void UiButton::UpdateButtonColors(bool isPressed) {

@@ -11,6 +11,8 @@ public:
 
     void SetTypeButton(ButtonType type);
 
+    // Returns the colour of texts on a new button: white on dark colours, otherwise dark.
+    static Color TextColor(ButtonType type);
     // Returns the colour of the outline around the button's text: a darker shade of the button's
     // colour if the text is white, and transparent if the text is dark.
     static Color OutlineColor(ButtonType type);

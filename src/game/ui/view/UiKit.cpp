@@ -113,7 +113,8 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     Shadow(rect, 0.45f);
     auto& face = rect.Add<Image>("btnSmall");
     face.ninePatchCornerSize = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
-    auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
+    auto& label = rect.Add<Label>(std::move(text),
+                                  Font(fontSize, UiButton::TextColor(type), Align::Centre, true));
     label.verticalAlign = 0.43f;  // centred above the button's darker lower edge
     label.shrinksToFit = true;
     rect.Add<UiButton>(type);
