@@ -13,7 +13,7 @@
 #include "game/hosting/BattleWorker.h"
 #include "game/match/Launch.h"
 
-// The signals that end the process. They are blocked, so that they only take effect in
+// The signals that ask the process to end. They are blocked, so that they only take effect in
 // `WaitForSignal`.
 class TerminationSignals {
 public:
@@ -38,7 +38,8 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const TerminationSignals& signals) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    // Opens new battles in place of those that have ended because no players have joined them.
+    // Opens new battles in place of those that have ended. They end after a few seconds, because
+    // they expect no players.
     const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
             // Without expected players, the battle would end at once.

@@ -11,7 +11,6 @@
 
 #if !FOR_PLAYERS
 
-// Builds for players do not have these options.
 struct TestOptions {
     std::string testScript;
     ScriptRunner::Options script;

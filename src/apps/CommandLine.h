@@ -29,8 +29,8 @@ public:
     CommandLine(const std::string& name, const std::string& purpose);
     ~CommandLine();
 
-    // Adds an option. With dashes in its name, it takes the next word; without dashes, it is
-    // required and recognised by its position. `parse` reads the word, and throws
+    // Adds an option. If its name starts with a dash, the word after it is its value. Otherwise, it
+    // is required and recognised by its position. `parse` reads the value, and throws
     // std::invalid_argument with the reason if it is invalid. --help shows `defaultText`.
     using ParseArgument = std::function<void(const std::string& word)>;
     void Add(const char* option, const ParseArgument& parse, const char* help,

@@ -8,7 +8,6 @@
 #include "game/data/Tables.h"
 #include "server/SeedAccounts.h"
 
-// Returns whether only programs on this machine can reach the address.
 static bool IsLoopback(const std::string& ipAddress) {
     return ipAddress.starts_with("127.") || ipAddress == "::1";
 }

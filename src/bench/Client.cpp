@@ -96,7 +96,7 @@ public:
             SendTouch(FingerEvent::Up, position);
             slowest = std::max(slowest, MeasureTime([this] {
                                    RunClientFrame();
-                                   RunClientFrame();  // the screen opens two frames after the tap
+                                   RunClientFrame();  // the screen opens one frame after the tap
                                }));
             if (app.Get<Canvas>().GetVisibleElements().size() == oldElementCount)
                 throw std::runtime_error("nothing opens after a tap on " + std::string(name));

@@ -21,8 +21,8 @@ namespace {
 
 constexpr int playerCount = 50'000, chatCount = 30, messageCount = 10'000;
 
-// A game server with many players who have played this season, and are in guilds. One of them has
-// long conversations with others.
+// A game server with many players who have played this season, and are in guilds. The player
+// `chattyPlayerId` has long conversations with some of them.
 class CrowdedServer {
 public:
     CrowdedServer() {

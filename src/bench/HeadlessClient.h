@@ -5,15 +5,16 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-// A client that draws its frames without a visible window.
+// The parts of a client that benchmarks of graphics need: an invisible window, and the assets that
+// all scenes share.
 struct HeadlessClient {
     HeadlessClient();
 
-    // Runs a frame of the game's logic, and draws it completely.
+    // Runs a frame of the game's logic, calls `draw`, and waits until the frame has been drawn.
     void DrawFrame(const std::function<void()>& draw);
     double MeasureFrameTime(const std::function<void()>& draw);  // milliseconds per frame
 
-    // How much memory and how many OpenGL objects this process uses now.
+    // Both functions count what the whole process uses, not only this client.
     static double GetUsedMemoryMegabytes();
     static int CountGlObjects();
 

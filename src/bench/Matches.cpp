@@ -15,7 +15,8 @@ namespace fs = std::filesystem;
 
 static constexpr int matches = 5;
 
-// Returns a script that prints the account's name with each event.
+// Returns a script that joins several battles and soon leaves each of them. It prints when the
+// account has been matched, and when it has arrived in the first room.
 static std::string WriteScript(const std::string& account) {
     std::string script = "do SignIn " + account + "\n";
     for (int i = 0; i < matches; ++i)

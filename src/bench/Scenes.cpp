@@ -11,7 +11,6 @@
 
 namespace {
 
-// Changes between the home scene and battles.
 class SceneSwitcher {
 public:
     SceneSwitcher() { RegisterGraphicsServices(client.app); }
