@@ -1,14 +1,14 @@
 #pragma once
 
 // An area on the ground in which an attack hits, relative to the position and direction of the
-// attacker, or of the hazard that it belongs to. Lengths are in world units; they are not scaled
-// with the attacker.
+// attacker, hazard or projectile that it belongs to. Lengths are in world units; they are not
+// scaled with the attacker.
 struct HitArea {
     enum Kind { Circle, Box, Sector };
 
     Kind kind = Circle;
-    float radiusOrLength = 0;  // radius of a circle or fan; length of a box, which starts at x, z
-    float widthOrAngle = 0;    // width of a box, or angle of a fan in degrees
+    float radiusOrLength = 0;  // radius of a circle or sector; length of a box that starts at x, z
+    float widthOrAngle = 0;    // width of a box, or angle of a sector in degrees
     float x = 0, z = 0, yawDegrees = 0;
 
     HitArea WidenedBy(float margin) const {  // a negative margin makes the area smaller

@@ -25,7 +25,6 @@ struct AssetHeader {
     std::uint64_t entryOffset, size, checksum, nameLength;
 };
 
-// Computes a checksum that changes if any bit of the data changes.
 std::uint64_t ComputeChecksum(ByteView bytes) {
     constexpr std::uint64_t prime = 0x9e3779b97f4a7c15;
     std::uint64_t sum = bytes.size();

@@ -41,9 +41,10 @@ public:
     TweenId Delay(const WeakRefTarget& owner, double seconds, std::function<void()> callback);
     void Stop(TweenId tween);  // cancels a tween or a delay
 
-    // Calls the tweens and continues the coroutines that are due.
+    // Called by App in each frame, after the Update of all components.
     void AdvanceTweensAndCoroutines();
-    // Cancels the tweens and coroutines whose owners no longer exist.
+    // Removes coroutines that have ended, and all tweens and coroutines whose owners no longer
+    // exist.
     void CancelOrphaned();
     void CancelTweensAndCoroutines();
 

@@ -25,7 +25,7 @@ public:
     // called. If `lifetime` is negative, the function returns null.
     virtual Object* Get(glm::vec3 position, float lifetime);
     virtual void Remove(Object& copy);  // returns a copy to the pool
-    virtual void Destroy();  // forgets the unused copies; their parent object deletes them
+    virtual void Destroy();  // forgets the unused copies, which are deleted with their parent
 
     std::function<void(Object&)> addPrefabComponents;
     std::size_t maxCount = 10;  // if the pool has more unused copies, further ones are destroyed

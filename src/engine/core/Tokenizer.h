@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// Splits a line of a content file into words and returns them one by one. A # between spaces starts
-// a comment, which is ignored.
+// Splits a line of a content file into words and returns them one by one. A # that is a word of its
+// own starts a comment, which is ignored.
 class Tokenizer {
 public:
     explicit Tokenizer(std::string_view line, std::string sourceName = "");
