@@ -28,8 +28,8 @@ public:
 
     void Send(ByteView message);
 
-    // Appends the content of the next datagram to `datagram`. Returns false if nothing more has to
-    // be sent in this frame.
+    // Appends the content of the next datagram to `datagram`. Returns false if no further datagram
+    // is to be sent in this frame.
     bool WriteDatagram(double now, Bytes& datagram);
 
     // Reads the content of a received datagram, and appends all messages that are now complete to
@@ -64,7 +64,6 @@ private:
         bool wantsAcknowledgement = false;
     };
 
-    // Functions for sending
     void PutDatagramHeader(Bytes& datagram) const;
     void PutRetransmissions(double now, Bytes& datagram);
     void PutNewChunk(double now, Bytes& datagram, bool isEmpty);
@@ -73,11 +72,10 @@ private:
     void PutChunk(double now, Bytes& datagram, MessageChunk& chunk, int redundantCopiesLeft);
     bool FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const;
     double ComputeRetransmitTimeout() const;
-    int GetRedundantCopyCount(double now) const {  // of each chunk; 0 if no datagrams are lost
+    int GetRedundantCopyCount(double now) const {  // 0 unless datagrams were lost recently
         return now < lossyConnectionUntil ? settings.redundantCopies : 0;
     }
 
-    // Functions for receiving
     bool MarkDatagramReceived(SequenceNumber datagramNumber);
     void HandleAcknowledgement(double now, SequenceNumber acknowledgedDatagram);
     void HandleAcknowledgement(SequenceNumber firstUnacknowledged, ByteView receivedChunksMask);
@@ -97,7 +95,7 @@ private:
     SequenceNumber newestAcknowledgedDatagram = 0;
     double newestAcknowledgedSentAt = 0;
     double lastSentAt = 0;
-    // When the oldest unacknowledged chunks are sent again, unless a chunk is sent before.
+    // When the oldest unacknowledged chunks are sent again. Each sent chunk postpones this.
     double nextProbeTime = 0;
     int unansweredProbes = 0;
     double currentFrameTime = 0;
@@ -112,7 +110,7 @@ private:
     int outOfOrderChunkCount = 0;
     ByteQueue receivedData;
     SequenceNumber newestReceivedDatagram = 0;
-    // One bit for each received datagram; bit 0 is the newest.
+    // One bit for each of the last 64 datagrams, set if it was received. Bit 0 is the newest.
     std::uint64_t receivedMask = ~std::uint64_t{0};
     double lastReceivedAt;
     bool isAcknowledgementDue = true;

@@ -35,8 +35,8 @@ static std::uint64_t ComputeProof(const ConnectionTicket& connectionTicket,
     return ComputeKeyedHash(connectionTicket.secretKey, bytes);
 }
 
-// Derives the key for the authentication codes of a link. Only the link's two peers can compute it,
-// because nobody else knows the secret.
+// Derives the key for the authentication codes of a link. An attacker cannot compute it without the
+// user's secret.
 static Key DeriveAuthenticationKey(const Key& secretKey, std::uint64_t connectionToken) {
     Bytes first, second;
     Put(first, connectionToken);

@@ -102,7 +102,8 @@ private:
         return true;
     }
 
-    // Runs the handler and the listeners. If one of them throws an exception, it is only logged.
+    // Runs the handler, then the listeners. If one of them throws an exception, it is logged, and
+    // the remaining ones do not run.
     void RunHandler([[maybe_unused]] ClientId sender, Args... arguments) {
         try {
             if constexpr (allowedCaller == AllowedCaller::AnyClient) {

@@ -30,7 +30,7 @@ enum class DisconnectReason : std::uint8_t {
     NoResponse,         // the server did not accept the client in time
     Replaced,           // the same user has opened another link
     Unauthorized,       // the server does not know the user, or the secret is wrong
-    BuildMismatch,      // ProtocolVersion::buildVersion differs, so one of them must be updated
+    BuildMismatch,      // the programs have different versions, so one must be updated
     ContentMismatch,    // client and server have different game content
     TooManyLinks,       // the server has too many links, or too many of this user
     SendQueueOverflow,  // one side received too slowly, so too much data was waiting
@@ -61,7 +61,7 @@ public:
     virtual std::span<const TransportEvent> Receive(double now) = 0;
     virtual void Transmit(double now) = 0;
 
-    // Queues a message. Does nothing if the link does not exist.
+    // Queues a message. Does nothing if the link is not open.
     virtual void Send(LinkId link, ByteView message) = 0;
 
     // Disconnect closes one link, Close all of them. Neither causes a Disconnected event on this
