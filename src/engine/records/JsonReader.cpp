@@ -12,7 +12,7 @@ namespace {
 using simdjson::dom::element;
 
 // The path to a value in the JSON text, for error messages. It is a linked list of names. Each
-// entry is on the stack of the function call that reads the object with this name in it.
+// entry is a local variable of the ReadValue call that reads the object containing this name.
 struct JsonPathEntry {
     const JsonPathEntry* parent;
     std::string_view name;
