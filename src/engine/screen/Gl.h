@@ -49,7 +49,7 @@ GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();
 
-bool IsSoftwareRendering();  // true if the processor draws because there is no graphics card
+bool IsSoftwareRendering();  // true if the processor draws instead of a graphics card
 
 // Compiles and links a shader program. Both sources are inserted after the GLSL version and
 // `defines`; the fragment shader also gets a default precision for floats. Throws std::logic_error

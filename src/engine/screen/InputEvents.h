@@ -17,7 +17,7 @@ struct KeyEvent {
     static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;
     static constexpr int Left = 256, Right = 257, Up = 258, Down = 259, Home = 260, End = 261;
 
-    int key;  // one of the constants above, or the character on the key in lower case, such as 'a'
+    int key;  // a constant above, the character on the key in lower case, or another SDL key code
     // True when the key is pressed, false when it is released. While a key is held, this is
     // reported again and again, except for Back.
     bool isDown;

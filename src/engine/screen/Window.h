@@ -20,12 +20,12 @@ class Window : public WeakRefTarget {
 public:
     struct Settings {
         std::string title;
-        glm::ivec2 size{540, 960};  // pixels
+        glm::ivec2 size{540, 960};  // pixels; on a desktop, adapted to the display
         bool isOffscreen = false;   // true: draws into memory and needs no display
         // On a desktop: height in pixels of a simulated phone keyboard; 0: no keyboard.
         float simulatedKeyboardHeight = 0;
     };
-    // Throws std::runtime_error if OpenGL ES 3 is missing.
+    // Throws std::runtime_error if there is no display or no OpenGL ES 3.
     Window(App& app, const Settings& settings);
     ~Window();
 
@@ -73,7 +73,7 @@ public:
     Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
     const bool isOffscreen;
-    // Offscreen, the game can run faster than real time. A slow machine reaches a lower speed.
+    // Offscreen, the game runs this many times as fast as real time, or slower on a slow machine.
     int offscreenSpeed = 1;
 
 private:
