@@ -7,7 +7,7 @@ struct Camera {
     float fieldOfView = 20;        // degrees between the lower and the upper edge of the picture
 
     glm::mat4 ComputeViewMatrix() const;
-    // Converts points of the world to -1 ... 1 between the edges of the picture.
+    // Returns the matrix that converts points of the world to picture coordinates from -1 to 1.
     glm::mat4 ComputeViewProjection(float aspectRatio) const;
 
     // Returns where a point of the world is on a screen of this size, in pixels from the bottom

@@ -40,14 +40,14 @@ struct ParticleEmitter {
     float tilt = 0;          // degrees by which a 3D model is tilted forward
     float growDuration = 0;  // seconds in which a particle grows, and shrinks at its end
     float rowWidth = 0;      // width of a row of particles; 0: they are not in a row
-    float spreadAngle = 0;   // particles fly forward within an angle of so many degrees
+    float spreadAngle = 0;   // above 0: particles fly forward, spread over this angle in degrees
 
     // Particles face the camera unless they lie flat, stand upright or span a beam.
     bool liesFlat = false;
     bool standsUpright = false;
     bool isEndless = false;
     bool movesTowardCentre = false;
-    bool hasEvenlySpacedParticles = false;  // particles have fixed places on a circle
+    bool hasEvenlySpacedParticles = false;  // on a circle around the middle
     bool dissolvesModel = false;
     bool staysAtSpawnPosition = false;  // particles do not move with the effect, as in a trail
     bool spansBeam = false;             // each particle is as long as the effect's beam
@@ -93,7 +93,7 @@ struct EffectState {
     bool showsWarningZones = true;
 };
 
-struct EffectModel {  // a 3D model that an effect shows
+struct EffectModel {  // a 3D model that an effect shows in one frame
     const std::string* modelName;
     glm::mat4 worldMatrix;
     float progress;        // point in the model's clip, from 0 to 1

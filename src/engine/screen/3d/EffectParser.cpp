@@ -113,8 +113,7 @@ private:
         effect = &(effects[name] = newEffect);
     }
 
-    // Reads what a style changes. Format: pairs of an old and a new colour, `model OLD NEW`,
-    // `glow FACTOR`.
+    // Format: style NAME [OLD_COLOUR NEW_COLOUR]... [model OLD NEW]... [glow FACTOR]
     void ReadEffectStyle(Tokenizer& line) {
         EffectStyle& style = styles[line.Next()];
         while (!line.IsAtEnd()) {

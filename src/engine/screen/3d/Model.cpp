@@ -211,8 +211,8 @@ public:
     }
 
 private:
-    // Turns every node of the file into a bone, parents first. So a mesh that is attached to a
-    // bone, such as a hat, needs no special code.
+    // Turns a node and all nodes below it into bones, parents first. So a mesh that is attached to
+    // a bone, such as a hat, needs no special code.
     void AddBones(int node, int parent) {
         const json& nodeJson = glbFile.GetJsonList("nodes").at(node);
         const int bone = int(bones().size());

@@ -3,7 +3,7 @@
 
 class Animator;
 
-// The poses of all bones of a model. The functions below compute them from animation clips.
+// The pose of each bone of a model, in the order of Skeleton::bones.
 using BonePoses = std::vector<BonePose>;
 
 // `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.

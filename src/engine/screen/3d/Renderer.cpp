@@ -43,7 +43,7 @@ struct Renderer::View {
     ModelList transparentActors;  // actors that turn half transparent where they hide others
     ModelList actorModels;
     ModelList backdropModels;
-    ModelList possiblyHiddenActors;  // may be behind props or bosses and are visible through them
+    ModelList possiblyHiddenActors;  // may be behind props or transparentActors, but stay visible
     const float aspectRatio;
     const glm::mat4 viewMatrix, worldToScreenMatrix;
     const glm::vec3 cameraRight, cameraUp, cameraForward;  // directions in the world

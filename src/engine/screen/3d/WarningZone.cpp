@@ -3,8 +3,8 @@
 using namespace glm;
 
 static constexpr float dashLength = 0.75f, lineWidth = 0.16f;
-// Two zones that are closer together than this get no outline between them, because there is no
-// room for a player.
+// Two zones of the same colour that are closer together than this get no outline between them,
+// because there is no room for a player.
 static constexpr float minGap = 0.6f;
 
 static vec2 ToDirection(float yaw) { return {sin(yaw), cos(yaw)}; }
