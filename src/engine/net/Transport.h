@@ -23,7 +23,6 @@ struct ProtocolVersion {
 
 enum class CloseMode : std::uint8_t { Flush, Discard };
 
-// Why a link was closed, by either side.
 enum class DisconnectReason : std::uint8_t {
     ClosedByPeer,       // one side has closed the link; TransportEvent::text contains its reason
     TimedOut,           // nothing was received for TransportSettings::linkTimeout seconds

@@ -64,7 +64,6 @@ struct Effect {
     float beamLength = 0;    // length of the effect if it is a beam
 };
 
-// All visual effects that the effects file defines, by name.
 class Effects {
 public:
     Effects(const std::filesystem::path& file, const Palette& palette);  // throws ContentError

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Changes the colours, the models and the glow of an effect.
+// What a `style` line of the effects file changes in an effect.
 struct EffectStyle {
     std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;  // old and new colour
     std::map<std::string, std::string> replacedModels;             // key: old name, value: new name

@@ -35,7 +35,6 @@ glm::ivec3 GetPositionKey(const Vertex& v) {
             std::bit_cast<int>(v.position.z + 0.0f)};
 }
 
-// Returns for each position the sum of the normals of all vertices there.
 NormalsByPosition SumNormals(const Model& model) {
     NormalsByPosition normalSums;
     for (const SubMesh& subMesh : model.subMeshes)

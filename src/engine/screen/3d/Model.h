@@ -14,7 +14,6 @@ struct AnimationClip {
     std::vector<BonePose> poses;  // index: frame * number of bones + bone
 };
 
-// The bones of a model and the clips that animate them.
 struct Skeleton {
     std::vector<Bone> bones;
     std::vector<glm::mat4> inverseBindMatrices;  // from model to bone coordinates, in the rest pose

@@ -128,7 +128,6 @@ float GetQuestionMarkPictureOpacity(const PicturePoint& s) {
     return max(max(hook, stem), GetEdgeOpacity(length(s.p - vec2(0, -0.74f)), 0.2f, 0.05f));
 }
 
-// The shading at a point of a particle's picture.
 struct ParticleShading {
     float colourAmount = 1;  // 1: the colour of the particle; 0: a dark shade of it
     float whiteAmount = 0;   // how much white light is added

@@ -492,7 +492,6 @@ void Renderer::DrawFloorEffects(const View& view, glm::ivec2 size) {
         DrawParticles(view, view.largeFloorParticles, view.worldToScreenMatrix);
 }
 
-// Returns two corners of the floor area that these particles cover.
 static std::pair<glm::vec2, glm::vec2> GetFloorBounds(const std::vector<Particle>& particles) {
     glm::vec2 minCorner(1e9f), maxCorner(-1e9f);
     for (const Particle& particle : particles) {

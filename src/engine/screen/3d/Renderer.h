@@ -73,5 +73,5 @@ private:
     GlFramebuffer floorEffectsFramebuffer;
     GlTexture floorEffectsTexture;
     glm::ivec2 floorEffectsTextureSize{0};
-    std::vector<glm::vec4> boneMatrixRows;  // the bones' matrices as shaders expect them
+    std::vector<glm::vec4> boneMatrixRows;  // three rows of each bone's matrix, as shaders expect
 };
