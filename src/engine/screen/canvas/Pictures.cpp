@@ -121,7 +121,6 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas)
 }
 
 bool Pictures::IsReadyToDraw(const std::string& name) {
-    // Limits how many pixels of new images are decoded in one frame.
     static constexpr int maxPixelsPerFrame = 400'000;
     if (pictureInfos.contains(name)) return true;
     if (decodedPixelCount > maxPixelsPerFrame) return false;

@@ -21,8 +21,9 @@ public:
     // stall the game, so only some are decoded in each frame.
     bool IsReadyToDraw(const std::string& name);
 
-    // Returns the image in the size in which it is shown, so that it looks sharp. Large images have
-    // textures of their own, which are deleted when they have not been shown for a while.
+    // Returns the image. Small images are scaled to the size in which they are shown, so that they
+    // look sharp. Large images have textures of their own, which are deleted when they have not
+    // been shown for a while.
     TextureRegion Get(const std::string& name, glm::vec2 shownSize);
     // The image's own size in pixels; zero if there is no such image.
     glm::ivec2 GetImageSize(const std::string& name);
@@ -66,9 +67,9 @@ private:
     int decodedPixelCount = 0;  // of new images in this frame
 };
 
-// Decodes a PNG or JPEG file. Returns an empty bitmap if the file is neither, or if it is a JPEG
-// with more than `maxPixels`. If `minSide` is not 0, a large JPEG is decoded at a reduced size,
-// whose shorter side has at least `minSide` pixels.
+// Decodes an image file, such as a PNG or JPEG. Returns an empty bitmap if the file is invalid, or
+// if it is a JPEG with more than `maxPixels`. If `minSide` is not 0, a large JPEG is decoded at a
+// reduced size, whose shorter side has at least `minSide` pixels.
 Bitmap DecodePicture(ByteView file, int minSide = 0, std::size_t maxPixels = 1 << 30);
 std::string EncodeJpeg(const Bitmap& bitmap);
 Bitmap ShrinkBitmap(const Bitmap& source, glm::ivec2 size);

@@ -67,7 +67,8 @@ static std::vector<std::string> ReadScript(const std::filesystem::path& script) 
     return lines;
 }
 
-// Runs the script, starting with the first line that has changed since the last call.
+// Runs the script, starting with the first line that has changed since the last call or failed in
+// it.
 Task<> ScriptRunner::RunChangedLines(std::filesystem::path script) {
     std::string line;
     printNote = [&](const std::string& note) {
@@ -163,8 +164,8 @@ struct SearchedElement {
     std::string name, neighbour;
 };
 
-// Returns the topmost of the elements with this name. If `neighbour` is set, elements at the same
-// height as this one are preferred.
+// Returns the topmost element with this name. If `neighbour` is set, returns the one that is
+// vertically nearest to it.
 static const Canvas::VisibleElement* FindTopmostElement(
     const std::vector<Canvas::VisibleElement>& elements, const std::string& name,
     const Canvas::VisibleElement* neighbour = nullptr) {

@@ -18,8 +18,8 @@ class Window;
 //    pinch X Y FROM TO        two fingers around X Y; their distance changes from FROM to TO pixels
 //    wait NAME [SECONDS]      waits until the element exists; fails after SECONDS (default: 10)
 //    wait SECONDS
-//    speed N                  runs the game N times as fast, if the machine can. Not for battles
-//                             with other players, which run in real time
+//    speed N                  runs the game N times as fast, if the machine can. Only offscreen,
+//                             and not for battles with other players, which run in real time
 //    shot FILE.png            saves a screenshot
 //    dump FILE                writes a line of JSON for each visible element, in drawing order
 //    say TEXT                 prints TEXT
@@ -33,15 +33,16 @@ class Window;
 // the id of a link in its text. If several elements match, the topmost one is used. In lists, add
 // the name of another element in the same row: tap "聊天" beside "小满".
 //
-// A second is always 60 frames. The script prints a note after 10, 20, 40, ... seconds of real time
-// that it waits for an element.
+// A second is 60 frames, at any speed. Timeouts also last at least as long in real time. The script
+// prints a note after 10, 20, 40, ... seconds of real time that it waits for an element.
 class ScriptRunner : public WeakRefTarget {
 public:
     struct Options {
         // Keeps the window open after the last line, and after a step that fails. Whenever the file
-        // is saved, the script continues with the first line that has changed.
+        // is saved, the script continues with the first line that has changed or failed.
         bool followsChanges = false;
-        // Multiplies all timeouts. Tests need more than 1, because a busy machine is slower.
+        // Multiplies the timeouts of searches for elements. Tests need more than 1, because a busy
+        // machine is slower.
         int patience = 1;
     };
     // Starts the script in the app's next frame. If a step fails, the error is printed to standard
@@ -95,7 +96,7 @@ private:
     std::vector<std::string> executedLines;  // without the line that has failed
     // All visible elements; updated before each search for an element.
     std::vector<Canvas::VisibleElement> visibleElements;
-    std::function<void(const std::string&)> printNote;  // prints a note on the current line
+    std::function<void(const std::string&)> printNote;  // prints a message about the current line
     std::string pendingScreenshot;    // file name for a screenshot of the next frame; empty: none
     glm::vec2 heldFingerPosition{0};  // where the script command `hold` keeps the finger
     bool hasScriptEnded = false;      // true after the last line, or after `quit` or `leave`

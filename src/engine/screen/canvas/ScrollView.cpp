@@ -94,7 +94,7 @@ void ScrollView::MoveContentWithFinger(float movement) {
     const float contentMovement =
         GetOverscroll() * movement > 0 ? movement * followFraction : movement;
     SetOffset(GetScrollOffset() + contentMovement);
-    // Average over a few frames, because flicks are short.
+    // The average of only a few frames, because flicks are short.
     scrollVelocity = glm::mix(scrollVelocity, contentMovement / frameSeconds, 0.35f);
 }
 

@@ -13,7 +13,7 @@ struct TextStyle {
     bool bold = false;
     Align align = Align::Left;
     float lineHeight = -1;        // pixels; below 0: depends on the font size
-    float rainbowColourStep = 0;  // change of colour per Chinese character; 0: no rainbow
+    float rainbowColourStep = 0;  // part of the rainbow that one Chinese character covers; 0: none
     std::string linkId{};         // id of the link that this part belongs to; empty: no link
     std::string picture{};        // name of an image that is shown instead of the character
 
