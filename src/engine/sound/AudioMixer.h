@@ -96,7 +96,7 @@ public:
 private:
     bool FillAudioBuffer(std::span<float> stereo) override;
     void CollectPlayingClips(std::vector<PlayingSoundClip*>& clips) override;
-    // Writes the next samples of a sound effect. Returns false when the effect has ended.
+    // Adds the next samples of a sound effect to `stereo`. Returns false when the effect has ended.
     static bool FillWithClipSamples(std::span<float> stereo, PlayingSoundClip& playingClip);
 
     std::vector<PlayingSoundClip> playingClips;

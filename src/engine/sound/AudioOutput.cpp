@@ -3,7 +3,7 @@
 #include <SDL.h>
 
 AudioOutput::AudioOutput(Object& object, AudioMixer& mixer) : Component(object), mixer(mixer) {
-    // Without this hint, SDL catches Ctrl-C and the program does not end.
+    // For programs without a Window: SDL would turn Ctrl-C into an event that only Window handles.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) OpenAudioDevice();
 }

@@ -28,7 +28,7 @@ private:
     void AvoidStaleConnections();
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
-    static int PreventDuplicateRequest(void* transfer, char*, char*, int, int);  // for libcurl
+    static int PreventDuplicateRequest(void* transfer, char*, char*, int, int);
 
     const WeakRef<Web> web;
     const std::shared_ptr<void> tlsSessions;
