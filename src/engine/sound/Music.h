@@ -39,7 +39,7 @@ private:
                       std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
-    std::string_view nameMusicCurrent;  // name of the track that is playing
+    std::string_view nameMusicCurrent;
     MusicChannel musicChannels[2];
     // The channel that started last. The other one may still fade out.
     MusicChannel* musicCurrent = &musicChannels[0];

@@ -70,7 +70,8 @@ private:
         }
     }
 
-    // Checks all pairs of notes that sound at the same time for almost half a beat or longer.
+    // Checks all pairs of notes, except drums, that sound at the same time for almost half a beat
+    // or longer.
     void CheckSimultaneousNotes() {
         std::vector<NoteOfPart> all;
         for (std::size_t p = 0; p < tune.instrumentParts.size(); ++p)

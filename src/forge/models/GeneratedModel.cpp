@@ -193,7 +193,7 @@ Mesh BuildSingleMesh(const PlacedPrimitive& placedPrimitive) {
     return mesh;
 }
 
-// Darkens vertices in creases and on undersides.
+// Darkens vertices in creases and near the ground. Skin is also darker on undersides.
 void BakeAmbientOcclusion(Mesh& mesh, const std::vector<PlacedPrimitive>& primitives, bool isSkin) {
     const vec3 shade = isSkin ? vec3(0.9f, 0.7f, 0.66f) : vec3(0.52f, 0.42f, 0.55f);
     for (Vertex& v : mesh.vertices) {

@@ -112,6 +112,6 @@ private:
     std::map<std::string, ModelRecipe> recipes;
 };
 
-// Returns L_hand for R_hand and vice versa. Other names stay unchanged.
+// Swaps the prefixes L_ and R_, as in L_hand and R_hand. Other names stay unchanged.
 std::string GetOppositeBone(const std::string& bone);
 PoseKey SwapLeftAndRight(PoseKey key);

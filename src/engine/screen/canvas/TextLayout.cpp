@@ -13,7 +13,7 @@ static constexpr float pictureSizeFraction = 1.1f;
 
 namespace {
 
-struct TextPiece {  // a letter, symbol or image of a text
+struct TextPiece {  // a letter, symbol, image or line break of a text
     ShapedGlyph glyph;
     std::uint32_t characterIndex;
     char32_t character;  // first character that the piece shows
@@ -102,7 +102,6 @@ std::vector<LineRange> BreakLines(const std::vector<TextPiece>& textPieces, floa
     return lines;
 }
 
-// Adds the lines of a text to the layout, one after the other.
 class LayoutBuilder {
 public:
     LayoutBuilder(const StyledText& text, const std::vector<TextPiece>& textPieces, float maxWidth,
