@@ -15,8 +15,8 @@ using TouchStates = std::array<std::optional<TouchState>, 10>;
 // A finger that moves farther starts a drag or a swipe.
 constexpr float maxTapDriftCentimetres = 0.15f;
 
-// Minimum duration of a flick in seconds, for computing its speed. A phone that draws slowly
-// receives all events of a flick at once.
+// When the speed of a flick is computed, the flick counts as at least this many seconds long. A
+// phone that draws slowly receives all events of a flick at once.
 constexpr double minFlickSeconds = 0.07;
 
 // A gesture of one or more fingers anywhere on the screen, independent of the elements under them.
@@ -56,8 +56,8 @@ private:
 
 class PinchGesture : public Gesture {
 public:
-    // The factor by which the distance between the fingers has changed, the point between them, and
-    // how far this point has moved.
+    // The factor by which the distance between the fingers has changed since the last event, the
+    // point between them, and how far this point has moved.
     Event<float /*scale*/, glm::vec2 /*middle*/, glm::vec2 /*moved*/> moved;
     Event<> completed;
 

@@ -51,8 +51,8 @@ glm::vec2 Label::GetTextTopLeft(const TextLayout& textLayout) const {
     const float indent = std::isfinite(GetWrapWidth())
                              ? 0
                              : (area.Size().x - textLayout.size.x) * float(int(style.align)) / 2;
-    // The corner of the rectangle is at a whole pixel. The text must be at a whole distance from it
-    // to be sharp.
+    // The corner of the rectangle is at a whole pixel. To be sharp, the text must be a whole number
+    // of pixels away from it.
     return area.min + glm::round(glm::vec2(indent, area.Size().y - freeHeight * verticalAlign));
 }
 

@@ -6,7 +6,7 @@
 
 #include "engine/screen/canvas/TextStyle.h"
 
-constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an image is shown
+constexpr char32_t picturePlaceholder = 0xfffc;  // marks the place of an image in a text
 
 struct StyledText {  // a text without tags, and the style of each character
     std::u32string characters;

@@ -263,8 +263,8 @@ glm::vec2 TextField::GetTextTopLeft(const TextLayout& textLayout) const {
     const Box area = rect.GetLocalBox();
     const float topMargin = isMultiline ? GetMarginAboveAndBelowText()
                                         : std::round((rect.size.y - textLayout.size.y) / 2);
-    // The corner of the rectangle is at a whole pixel. The text must be at a whole distance from it
-    // to be sharp.
+    // The corner of the rectangle is at a whole pixel. To be sharp, the text must be a whole number
+    // of pixels away from it.
     return area.min +
            glm::round(glm::vec2(-scrollOffset.x, area.Size().y - topMargin + scrollOffset.y));
 }

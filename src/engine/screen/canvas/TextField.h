@@ -37,7 +37,7 @@ public:
 private:
     std::u32string RemoveRefusedCharacters(std::string_view text) const;
     void HandleKey(const KeyEvent& press);
-    void HandleCommandKey(int key);  // handles Ctrl or Cmd with a key, such as "copy"
+    void HandleCommandKey(int key);  // handles shortcuts with Ctrl or Cmd, such as Ctrl+C
     void SetComposition(const TextComposition& newComposition);
     void CommitComposedText();
     void HandleTap(const TouchEvent& touch);

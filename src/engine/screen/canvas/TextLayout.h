@@ -23,7 +23,7 @@ struct TextLayout {
         glm::vec2 position;  // the glyph's position on the baseline
     };
     struct TextLink {    // a part of the text that can be clicked
-        std::string id;  // ID in the markup <link=ID>; says what was clicked
+        std::string id;  // ID in the markup <link=ID>; identifies what was clicked
         Box box;
     };
     struct TextLine {

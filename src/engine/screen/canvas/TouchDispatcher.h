@@ -23,8 +23,9 @@ public:
 
 private:
     using Handler = TouchHandler Rect::*;
-    struct FingerPress {  // a finger on the screen, and the elements that it touches
-        // Weak references, because each of these elements can be destroyed during the touch.
+    // A finger on the screen, and the elements that it touches. These are weak references, because
+    // each element can be destroyed during the touch.
+    struct FingerPress {
         WeakRef<Rect> touchedElement;  // the topmost element where the finger touched the screen
         WeakRef<Rect> clickTarget{};   // the element that is clicked when the finger is lifted
         WeakRef<Rect> onDownTarget{};  // the element whose onDown handler was called
