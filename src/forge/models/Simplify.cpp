@@ -88,9 +88,9 @@ private:
         return float(std::sqrt(std::max(0.0, distanceError))) + colourError * 0.35f;
     }
 
-    // Returns false if merging the two vertices would turn a triangle by more than 60 degrees,
-    // pinch the surface together or make a closed surface collapse because too few triangles are
-    // left.
+    // Returns false if the edge between the two vertices does not belong to exactly two triangles,
+    // if merging them would turn a triangle by more than 60 degrees, or if too few triangles would
+    // be left for a closed surface.
     bool CanMergeEdge(std::uint32_t a, std::uint32_t b, vec3 merged) {
         int shared = 0;
         for (std::uint32_t end : {a, b})

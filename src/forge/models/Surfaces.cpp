@@ -137,7 +137,6 @@ Mesh BuildSurfaceMesh(const DistanceField& field, vec3 minCorner, vec3 maxCorner
     return DistanceGrid(field, minCorner, maxCorner, cellSize).BuildMesh();
 }
 
-// Returns the index of the vertex at `p` and adds it if there is none.
 static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     std::uint32_t i = 0;
     while (i < mesh.vertices.size() && distance(mesh.vertices[i].position, p) > 1e-4f) ++i;
@@ -145,12 +144,10 @@ static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     return i;
 }
 
-// Primitives with at least this many squares per side are large on the screen, so fewer of their
+// Primitives with at least this many squares per side are seen close up, so fewer of their
 // triangles are removed.
 static constexpr int closeUpSquares = 10;
 
-// Creates the mesh of a convex primitive: starts with a cube of n x n squares per side and moves
-// all vertices onto the surface of the primitive.
 Mesh MakeBallCapsuleOrBoxMesh(const PlacedPrimitive& placedPrimitive, int n) {
     const DistanceField field = [&](vec3 p) { return placedPrimitive.ComputeDistance(p); };
     const std::vector<float>& s = placedPrimitive.primitive->size;

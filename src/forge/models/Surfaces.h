@@ -3,8 +3,6 @@
 
 #include "forge/models/ModelRecipeBook.h"
 
-// These functions create meshes from primitives.
-
 // Returns the distance between a point and a surface. It is negative inside.
 using DistanceField = std::function<float(glm::vec3)>;
 
@@ -20,7 +18,7 @@ struct PlacedPrimitive {  // a geometric shape at its position in the model's re
     bool IsSolid() const { return primitive->kind <= ModelPrimitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
     float ComputeDistance(glm::vec3 p) const;  // negative inside
-    float GetBoundingRadius() const;           // radius of a sphere that encloses it
+    float GetBoundingRadius() const;
 };
 
 glm::vec3 ComputeGradient(const DistanceField& field, glm::vec3 p);

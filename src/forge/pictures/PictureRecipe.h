@@ -5,7 +5,7 @@
 #include <vector>
 
 // The contents of content/pictures/pictures.txt, which describes the drawn pictures of the
-// interface. Lengths are in layout units: the screen is 46.95 units wide.
+// interface. Lengths are in layout units: a phone's screen is 46.95 units wide.
 
 // Colours for filling shapes (a gradient from light to dark) and for their outline.
 struct ColourShades {
