@@ -135,8 +135,8 @@ private:
     std::vector<SoundEffect> effects;
     // Index of the sound that is being read; effects.size() if there is none.
     std::size_t currentSoundEffectIndex = 0;
-    std::vector<std::string> seriesSoundNames;  // names of the sounds in the current series
-    std::vector<double> seriesSemitoneShifts;   // semitones by which each of these sounds is raised
+    std::vector<std::string> seriesSoundNames;
+    std::vector<double> seriesSemitoneShifts;  // one for each name, or empty
     // Loudness of the sounds that neither set their own nor are copied from another sound.
     double defaultLoudness = 0;
 };

@@ -34,7 +34,6 @@ private:
     double filterState1 = 0, filterState2 = 0;
 };
 
-// Returns a filter that removes frequencies below `hertz` (high-pass).
 AudioFilter MakeHighPassFilter(double hertz, double resonance) {
     const double phaseStep = 2 * std::numbers::pi * hertz / sampleRate;
     const double alpha = std::sin(phaseStep) / (2 * resonance), cosine = std::cos(phaseStep),

@@ -12,7 +12,7 @@ struct TuneArrangement {  // a tune as a list of notes, each with its key, start
         std::vector<int> pianoKeys;
         int bassKey = 0;  // the lowest tone of the chord, 0 to 11
     };
-    // One playback of a section. A section that is repeated is played several times.
+    // One playback of a section, which can be played several times.
     struct PlayedSection {
         std::string section;
         double start, duration;  // seconds

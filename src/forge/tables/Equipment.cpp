@@ -58,7 +58,7 @@ const EquipmentKind kinds[] = {
     {"Mount", {{"hp", 0.8}}},
 };
 
-// How much an item's attributes grow with its quality (1 to 4).
+// Factors for health and attack, by quality (1 to 4). Other attributes grow less with it.
 constexpr double qualityFactors[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 
@@ -194,7 +194,7 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
     int quality = 0, suitSortPosition = 0;
     for (const TableSourceLine& line : ReadTableSource(folder / "Look.txt")) {
         if (line[0].starts_with("suit")) {
-            // The last word is the name of the suit.
+            // The last word, the name of the suit, is not used here.
             const std::vector<std::string> words = line.SplitCell(0);
             if (words.size() < 4)
                 line.ThrowCellError(0,
