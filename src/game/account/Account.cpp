@@ -31,8 +31,6 @@ Account::Account(App& app)
     });
 }
 
-// --- mutations
-
 Account::MutationIterator Account::QueueMutation(std::string_view path, std::string form,
                                                  AccountChange optimisticChange,
                                                  bool isBackground) {
@@ -198,8 +196,6 @@ void Account::PublishAccount() {
     if (publishNumber != accountPublishCount) return PublishAccount();
     data.account.Set(std::move(me));
 }
-
-// --- loading the account
 
 Task<Response<>> Account::InfoMe() { return RunDetached(app.loop, *this, LoadAfterSignIn()); }
 

@@ -19,6 +19,7 @@ struct AccountState {
     SeasonalRankStatus& season;
     GuildStats& guild;  // the player's data as a member, not the guild
     const Tables& tables;
-    // Unix seconds; by the phone's clock while a change is optimistic, then by the game server's.
+    // When the change was made, in Unix seconds: by the game server's clock, or by the phone's
+    // while the change is optimistic.
     std::int64_t now;
 };

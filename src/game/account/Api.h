@@ -148,8 +148,8 @@ public:
     // Requests for teams of two players. These two show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
-    // Loads the friend who has accepted this player's invitation. Shows a toast only if the game
-    // server refuses.
+    // Loads the other player in the team, who has accepted this player's invitation. Shows a toast
+    // only if the game server refuses.
     Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
     void InviteQuit(bool isP1, std::string idInvite);  // leaves the team
 

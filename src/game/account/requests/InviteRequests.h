@@ -4,7 +4,7 @@
 #include "game/data/StructItem.h"
 #include "game/data/StructProfile.h"
 
-// Requests for teams of two friends. Player 1 (P1) is the one who has created the invitation, and
+// Requests for teams of two players. Player 1 (P1) is the one who has created the invitation, and
 // `idInvite` is its id.
 
 struct InviteAcceptModel {  // the other player in the team
@@ -71,7 +71,7 @@ struct InviteBusyRequest {  // answers an invitation: this player is in a battle
     RECORD(InviteBusyRequest, toUserId)
 };
 
-struct InviteAcceptRequest {  // joins the team of a friend who has sent an invitation
+struct InviteAcceptRequest {  // joins the team of a player who has sent an invitation
     static constexpr std::string_view path = "/api/invite/accept";
     using Data = InviteAcceptModel;
     std::string toUserId;
@@ -80,7 +80,7 @@ struct InviteAcceptRequest {  // joins the team of a friend who has sent an invi
     RECORD(InviteAcceptRequest, toUserId, version, idInvite)
 };
 
-struct InviteApprovedRequest {  // loads the friend who has accepted the invitation
+struct InviteApprovedRequest {  // loads the player who has accepted the invitation
     static constexpr std::string_view path = "/api/invite/approved";
     using Data = InviteAcceptModel;
     std::string idInvite;
