@@ -7,6 +7,8 @@
 // 2. A check request with the order's number, `outTradeNo`, confirms the payment and grants the
 //    goods: moon dust (index 0 to 5), the season card or a pack.
 //
+// Purchases in the phone's app store have no order: their check contains a receipt instead.
+//
 // The client can repeat a check at any time. It gets the same response, but the goods are granted
 // only once. After a successful check, it must reload the account to see them.
 //
@@ -176,7 +178,7 @@ struct DouyinPrepayRet {  // an order, as the payment app needs it
            sdkParam)
 };
 
-struct DouyinPrepayRequest {  // orders a pack of moon dust for real money
+struct DouyinPrepayRequest {  // orders moon dust
     static constexpr std::string_view path = "/api/pay/douyin";
     using Data = DouyinPrepayRet;
     std::int32_t index = 0;

@@ -46,8 +46,8 @@ struct RequestId {
         return deed > earlier.deed && IsFromSameSession(earlier);
     }
 };
-// Status code of a repeated response: the game server has already executed this request ID. The
-// response to CancelMutationRequest also has it if the other request was executed.
+// Status code of a repeated response: the game server has already executed this request ID. A
+// CancelMutationRequest gets it if the request that it should cancel was already executed.
 inline constexpr std::int32_t alreadyDoneCode = 409;
 
 struct BasicClass {  // a response with a single value, such as a link, a number or a time

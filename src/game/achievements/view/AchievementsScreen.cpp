@@ -112,7 +112,7 @@ AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
     return object.Add<AchievementRow>(*this);
 }
 
-// Shows two lists: the achievements that the player has, newest first, and all achievements.
+// Shows the lists from GetRecentAchievements and ListAllAchievements in two tabs.
 class AchievementsScreen : public Screen {
 public:
     AchievementsScreen(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile);
