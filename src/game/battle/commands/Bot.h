@@ -12,8 +12,7 @@ class Player;
 // Controls this client's player in place of the user's joystick, for developers and tests.
 class Bot final : public Component {
 public:
-    // returns the bot of the client's battle; creates it at the first call
-    static Bot& GetOrCreate(const App& client);
+    static Bot& GetOrCreate(const App& client);  // each battle has a new bot
     explicit Bot(Object& object);
     void Update() override;
 
@@ -46,5 +45,5 @@ private:
     Fighters& fighters;
     std::vector<glm::vec3> path;
     double lastAttackAt = 0, treasuresOfferedAt = 0;
-    double lastMeleeHitAt = -1;  // when the player's last melee hit landed
+    double lastMeleeHitAt = -1;
 };

@@ -32,7 +32,7 @@ public:
     std::string ReadWord(const char* expected);
     float ReadFloat(const char* expected);
     std::int32_t ReadInteger(const char* expected);
-    FighterName ReadFighterName();  // without a name it returns the client's own player
+    FighterName ReadFighterName();  // without a name: the player of the user who runs the command
     FighterName ReadPlayerName();
     // Removes the next argument only if it is "off". Returns whether it was.
     bool TryReadOffKeyword();
@@ -40,7 +40,8 @@ public:
     bool IsAtEnd() const { return arguments.empty(); }
     void ExpectNoMoreArguments() const;
 
-    // The peers of the battle. The functions throw if that peer is not in this process.
+    // Peers of the battle, and fighters as these peers know them. The functions throw if the peer
+    // is not in this process. FindFighterOnAllPeers skips such peers.
     App& GetServer() const;  // the server or host
     App& GetClient(const FighterName& player) const;
     // the peer that controls the fighter's position: the player's client, or the server

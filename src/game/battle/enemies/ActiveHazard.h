@@ -15,8 +15,8 @@ public:
     // `age`: seconds since it was cast; above 0 if this peer learns of the cast late.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
-    float moveDistance;   // units
-    float moveDuration;   // seconds
+    float moveDistance;   // how far it moves forward in `moveDuration` seconds
+    float moveDuration;   // 0: it does not move
     float moveDelay = 0;  // seconds until it moves; before that it hits nobody
     // Seconds for which the ground had been marked before the cast.
     float telegraphSeconds = 0;

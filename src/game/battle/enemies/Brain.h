@@ -68,7 +68,7 @@ public:
     const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
     // Returns how many attacks of this enemy this peer has seen so far.
     std::uint32_t GetAttackCount() const { return attackCount; }
-    double GetAttackStartTime() const { return attackStartedAt; }  // when the latest attack began
+    double GetAttackStartTime() const { return attackStartedAt; }  // start of the wind-up
     Character* Target() const;  // the player whom the enemy attacks; can be null
 
     // Returns where a dash towards the target ends: after `maxDistance`, which can be behind the
@@ -117,7 +117,7 @@ private:
     std::uint32_t attackCount = 0;
     bool hasHitLocalPlayer = false;  // whether the current dash has hit this client's player
 
-    glm::vec3 lastWalkProgressPosition{};  // where it last made progress while walking
+    glm::vec3 lastWalkProgressPosition{};
     double lastWalkProgressAt = 0;
 
     std::optional<ForcedMove> forcedMove;

@@ -152,7 +152,6 @@ void Attacks::OnClipEvent(const ClipEvent& event) {
         player.typeClient.Set(PlayerActionTypeClient::ATTACKCOMPLETE);
 }
 
-// Returns the reach of an attack in units.
 static float GetAttackReach(const Player& player, AttackType type) {
     static constexpr float nothungReach = 12;
     const float range = player.attribute.final.attackRange;

@@ -19,8 +19,8 @@ private:
     const Enemy& enemy;
 };
 
-// Marks the ground that an enemy's hazard (a beam or dangerous area) is about to hit. Projectiles
-// have no such mark.
+// Marks the ground that an enemy's hazard (a beam or dangerous area) is about to hit. Flying
+// projectiles have no such mark.
 class HazardTelegraph final : public Renderable {
 public:
     HazardTelegraph(Object& object, const ActiveHazard& hazard)
