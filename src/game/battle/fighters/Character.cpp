@@ -83,8 +83,8 @@ void Character::Update() {
     UpdateYaw();
     if (!net.IsOwnedLocally()) {
         DownloadTransform();
-        // Stop the walking animation if no new positions arrive. Otherwise a fighter whose client
-        // is disconnected would keep walking on the spot.
+        // Stop the walking animation if no new positions arrive. Otherwise a fighter would walk on
+        // the spot while a connection is interrupted.
         if (wantsToWalk && session.IsClient())
             anim.Walk(app.loop.clock.time < lastMovedAt + walkTimeout);
     } else if (session.IsTickFrame())
@@ -121,7 +121,7 @@ void Character::ExpectHitReport(const HitInfo& hit, const std::vector<PlacedHitA
             if (!from || defender.IsDead()) return;
             const double previousInvincibleUntil = defender.invincibleUntil;
             from->ApplyHit({*from, defender, type}, 0);
-            // The hit is already some time ago: it must not make the player
+            // The hit happened some time ago, so it must not make the player
             // invincible now.
             defender.invincibleUntil = previousInvincibleUntil;
         });

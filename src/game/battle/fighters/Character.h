@@ -104,7 +104,7 @@ public:
     PublicServerRpc<DamageNetworkData> ClientDamageServerRpc;
 
     PositionHistory positionHistory;  // recent positions; only recorded on the server
-    Throttle hitReportThrottle;       // limits how often hits on this fighter can be reported
+    Throttle hitReportThrottle;       // limits how often clients can report hits by enemies
     NetId targetNetId = 0;            // the fighter that this one attacks; 0 for none
     // on the server: true for a boss until players have seen or hurt it
     Property<bool> isOffscreen;

@@ -4,7 +4,8 @@
 
 // Time in which a fighter turns to a new direction.
 inline constexpr double turnSeconds = 0.2;
-// Maximum delay of a message over a bad connection, from the client to the server or back.
+// How late the server accepts a client's report. Includes the time until the client learns of an
+// event, such as the end of a bonus.
 inline constexpr double maxReportDelay = 2;
 // Seconds from the end of a battle until its result is shown.
 inline constexpr double resultDelay = 1;

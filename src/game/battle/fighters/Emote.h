@@ -25,7 +25,7 @@ public:
     // possible now. Gestures with toys are only checked: if the result is true, ToyNet starts them.
     bool CheckClient(EmoteType gesture);
 
-    // Only for clients. These functions show the change on this client, and do not notify others.
+    // These functions change the gesture on this peer only, without notifying the others.
     void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);
     void StopClient();
     void CancelAsEasyCancel();  // ends the gesture if the player is already allowed to move again

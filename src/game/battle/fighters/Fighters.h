@@ -46,7 +46,6 @@ public:
     // Only emitted on the server: a room has started, with or without a fight.
     Event<> passStarted;
 
-    // If true, enemies stand still.
     bool areEnemiesPaused = false;
 
     // If true, the room counts as having a live enemy even if it has none. Set by the console
