@@ -6,7 +6,7 @@ class Player;
 
 // The treasures and gifts that a player can take. A player who reconnects gets the same state back.
 struct GoodsState {
-    std::int32_t pass = -1;          // index of the room in the run
+    std::int32_t pass = -1;          // index of the room that offers the treasures in `left`
     std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
     // 1 if the NPC at this position in the list of a room's NPCs has given its gift. Never reset:
     // NPCs at the same position in later rooms give nothing.

@@ -14,7 +14,7 @@ struct AttackOrigin {
     glm::vec3 position, forward;
 };
 
-// An area on the ground that an attack hits.
+// A hit area and its place in the room. A HitArea alone is relative to the attacker.
 struct PlacedHitArea {
     HitArea area;
     AttackOrigin origin;

@@ -26,7 +26,7 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
 }
 
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
-    static constexpr float margin = 0.2f;  // units
+    static constexpr float margin = 0.2f;
     const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
     return IsInHitArea(isCheckingRemotePlayer ? area.WidenedBy(-margin) : area, origin, defender);
 }

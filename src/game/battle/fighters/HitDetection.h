@@ -2,7 +2,6 @@
 #include "engine/anim/StateMachine.h"
 #include "game/battle/fighters/HitAreas.h"
 
-// Returns whether an attack with this area hits the defender.
 bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Character& defender);
 
 // Returns whether an attack with this area hits the defender. For hits on players the server uses a

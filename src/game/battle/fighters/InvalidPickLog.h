@@ -2,8 +2,8 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// Logs when a client requests a treasure that it was not offered, at most once per minute: a faulty
-// client could send such requests all the time.
+// Logs when a client requests a treasure that it was not offered or that its player cannot afford.
+// Does so at most once per minute, because a faulty client could send such requests all the time.
 struct InvalidPickLog {
     static void LogPickOfUnofferedTreasure(App& app) {
         InvalidPickLog& pickLog =

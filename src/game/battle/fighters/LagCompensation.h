@@ -55,7 +55,7 @@ private:
 // up.
 class WalkTimeLimiter {
 public:
-    // For a movement that a client reports, and that takes `seconds` of walking. Returns for how
+    // Limits a movement that a client reports and that takes `seconds` of walking. Returns for how
     // many of these seconds the player can really have walked since the previous movement. This
     // time is then no longer available for later movements. `lag`: seconds by which the messages of
     // the client are delayed.

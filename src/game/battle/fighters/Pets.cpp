@@ -142,7 +142,8 @@ void Pet::Attack(NetId targetId) {
     if (!owner->IsPlayer()) StartAreaAttack();
 }
 
-// Pets of the player boss show the area of their attack before it hits.
+// For the player boss, these pets hit later in the animation than for players. Until then, the
+// summon shows the area that it will hit.
 void Pet::StartAreaAttack() {
     auto& summons = *owner->object.Find<Summons>();
     if (type == PetType::DEATH) summons.SpawnSummonLocally("DeathWave", {transform.position, 0});

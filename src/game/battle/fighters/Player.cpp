@@ -124,8 +124,9 @@ void Player::SkillMoveOrAttack(glm::vec3 joystick) {
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
 
-// Targets the nearest enemy that is in range. In a snowball fight, the target is the other player
-// at any distance.
+// Goes through the list of enemies, ignores those that are farther away than an earlier one, and
+// targets the nearest of the others that is in range. In a snowball fight, the target is the other
+// player at any distance.
 NetId Player::FoundEnemy() {
     if (snowballer) {
         const Player* opponent = Companion();
@@ -206,8 +207,8 @@ static glm::vec3 GetPointOnPath(glm::vec3 from, const std::vector<glm::vec3>& pa
 // possible.
 std::vector<glm::vec3> Player::FindPathTo(glm::vec3 from,
                                           const TransformNetworkData& destination) const {
-    // Maximum distance in units between the end of a path and the destination. They can differ
-    // because positions are sent in tenths of a unit.
+    // A destination that is at most this far outside the walkable area still counts as walkable:
+    // positions are sent in tenths of a unit.
     static constexpr float tolerance = 0.3f;
     const glm::vec3 to(static_cast<float>(destination.x) * 0.1f, from.y,
                        static_cast<float>(destination.z) * 0.1f);

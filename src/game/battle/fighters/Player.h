@@ -61,8 +61,7 @@ public:
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    // Only on the server: index of the last room of the run in which the player has arrived; -1:
-    // none.
+    // On the server: index of the latest room that the player has reached; -1 if none.
     int lastReachedPass = -1;
 
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
