@@ -46,8 +46,6 @@ bool Snowballer::CanThrowSnowball() const {
     return throwingAllowedAt && app.loop.clock.time >= *throwingAllowedAt;
 }
 
-// --- Envelopes
-
 void Snowballer::DropEnvelope(glm::vec2 position) {
     for (NetVariable<Envelope>& envelope : serverEnvelopes)
         if (envelope.Get().number == 0)
@@ -100,8 +98,6 @@ HongbaoType Snowballer::GetNextAbility() const {
 AttackType Snowballer::GetNextAttackType() const {
     return GetNextAbility() == HongbaoType::RPG ? AttackType::RPG : AttackType::THROW;
 }
-
-// --- Throws
 
 // Throws at the other player. If the player has picked up rockets while the arm was already moving,
 // this throw is still a snowball; the rockets are used for the next one.

@@ -19,7 +19,7 @@ enum class TreasureTrigger {
     // a room with enemies begins, except in the tutorial; for a PlayerBoss: its fight begins
     RoomBegins,
     AttackBegins,      // the owner starts an attack of any type; for players also on clients
-    RageBeginsOnPeer,  // a player's rage begins; on each peer
+    RageBeginsOnPeer,  // the owner's rage begins; only for players, on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
     // increase it; also on the owner's client
     CriticalChanceCalculated,
@@ -104,8 +104,8 @@ public:
     // Sends the player's choice to the server. If the server refuses it, the offer appears again.
     void ChooseTreasure(std::int32_t id);
 
-    // The following functions are called on the server.
-    // adds a treasure, which does not count as the player's pick in this room
+    // The following functions are called on the server. GrantTreasure adds a treasure without
+    // counting it as the player's pick in this room.
     void GrantTreasure(std::int32_t id);
     void Restore(TreasureState saved) { state = std::move(saved); }
     void SendTreasuresTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
@@ -113,7 +113,6 @@ public:
     Event<std::int32_t> treasureGained;  // emitted on each peer
     Event<> changed;  // the list of treasures has changed: one was gained, or the list has arrived
 
-    // These let treasures change a fight.
     // returns what treasures add to the chance of a critical hit, as a fraction
     float GetCriticalBonus(const AttackContext& context);
     AttackType ModifyAttackType(AttackType type, const AttackContext& context);
