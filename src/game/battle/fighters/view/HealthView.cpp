@@ -17,9 +17,10 @@
 
 static constexpr double cameraDelay = 1;
 static constexpr double barRemovalDelay = 0.3;  // seconds after the death of an enemy
-// Seconds after a hit in which its damage must arrive from the server.
+// Seconds after a hit within which lost health is shown as its damage.
 static constexpr double pendingHitTimeout = 1;
-// Minimum seconds between two healing effects of a fighter, and between two healing sounds.
+// Minimum seconds between two healing effects of a fighter, and between two healing sounds of
+// players.
 static constexpr double healSoundInterval = 0.5;
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 

@@ -4,8 +4,8 @@
 class Player;
 class RunningEffect;
 
-// A heart symbol that flies from a player to the companion and bursts there. Without a companion it
-// flies straight ahead and bursts after some seconds.
+// A heart symbol that flies from a player towards the companion, or straight ahead if there is
+// none. It bursts when it arrives, at the latest after two seconds.
 class HeartView final : public Component {
 public:
     HeartView(Object& object, const Player& sender);
@@ -14,7 +14,7 @@ public:
 private:
     void Burst();
 
-    const WeakRef<const Player> target;  // the companion, to whom the heart flies
+    const WeakRef<const Player> target;
     Transform& transform;
     const WeakRef<RunningEffect> effect;
     const double heartBurstsAt;

@@ -4,6 +4,7 @@
 // Calculates the screen positions of speech bubbles, and smooths the movement of health bars and
 // damage numbers. Positions are in pixels from the lower left corner, with the depth as z. Offsets
 // are in pixels of a screen that is 1242 pixels wide.
+
 struct ScreenMeasurements {
     float width = 0, height = 0;
     float unit = 0;                       // size of one dp in pixels

@@ -7,7 +7,7 @@ class Animator;
 class DressedFigure;
 struct StructUser;
 
-// The figure of a player in menus.
+// The figure of a player on the home screen and in menus.
 class PlayerPortrait final : public Component {
 public:
     explicit PlayerPortrait(Object& object);

@@ -55,8 +55,8 @@ void PlaymateView::PlayCatCloud() {
 void PlaymateView::LowerAndTurnAnimal(float toYaw, float distance) {
     static constexpr double seconds = 0.5;
     const float fromYaw = transform.Yaw(), yawDifference = std::remainder(toYaw - fromYaw, 360.0f);
-    // Moves only the model. The position of the object must not change, because players start the
-    // dialogue there.
+    // Moves only the model: the position of the object decides which players can talk to the
+    // animal.
     auto& figure = *animal.Find<ModelRenderer>();
     AnimateValue<float>(app.loop, *this, figure.offset.y, -distance, seconds,
                         [&figure](float now) { figure.offset.y = now; });

@@ -57,7 +57,8 @@ void PlayProjectileHitSound(App& app, std::string_view effect, bool hasHit) {
         PlaySound(app, sound->hit, sound->playsQuietly);
 }
 
-// Some projectiles have a darker effect for the snow map, where they would hardly be visible.
+// A projectile can have a second, darker effect for the snow map, where the usual one is hardly
+// visible.
 static std::string GetEffectName(const Projectile& projectile) {
     static constexpr int snowMap = 2;
     const std::string name = projectile.data.path, darkerName = name + "Apb";

@@ -15,7 +15,7 @@
 #include "game/ui/view/TextOutline.h"
 
 static constexpr double lossDelay = 0.3, lossSeconds = 0.3;
-static constexpr float heightAboveHead = 2.4f;  // dp from the fighter's head to the bar's middle
+static constexpr float heightAboveHead = 2.4f;  // dp from the head to the middle of `rect`
 
 namespace {
 
@@ -165,8 +165,8 @@ void StatusBar::ShowTreasure(int treasureId, bool isHongbao) {
 void StatusBar::LateUpdate() {
     if (!character) return object.Destroy();
     if (!isBossStatusBar) return FollowFighter(true);
-    // Bars fade out where they would cover an enemy. Some bosses stay behind their bar for a long
-    // time, so the remaining health stays more visible than the lost health.
+    // Bars fade while they cover an enemy. Some bosses stay behind their bar for a long time, so
+    // the remaining health stays more visible than the lost health.
     const Fighters& fighters = character->fighters;
     FadeInFrontOfEnemies(fighters, {&barImages[HPCurrent]->rect, &barImages[MPCurrent]->rect},
                          0.5f);

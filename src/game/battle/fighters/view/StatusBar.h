@@ -4,8 +4,8 @@
 
 class Character;
 
-// Shows the health and rage of a fighter. The bar floats above the fighter; bars of bosses are at
-// the top of the screen, together with the name.
+// Shows the health of a fighter, and the rage of players and of the player boss. The bar floats
+// above the fighter; bars of bosses are at the top of the screen, together with the name.
 class StatusBar final : public Component {
 public:
     StatusBar(Object& object, Character& character);
@@ -28,7 +28,7 @@ private:
     void AddHealthTint(const char* picture);
     void AddTreasureIcon();
     void FollowFighter(bool isSmoothed);
-    void UpdateHPClient();  // animates the bar to the current health
+    void UpdateHPClient();
     void RefreshHPWithoutAnim();
     void ShowHealth(float fraction);
     float GetHealthFraction() const;

@@ -68,7 +68,7 @@ static std::string GetSoundName(ToyType type, std::int32_t key) {
 }
 
 void ToyView::Update() {
-    // Loads one sound per frame.
+    // Loading all sounds at once would delay a frame, so each frame loads only one.
     if (loadedSoundCount < ToyNet::pianoKeyCount)
         app.Get<Audio>().PreloadSound(GetSoundName(type, loadedSoundCount++),
                                       AssetGroups::UIType::BATTLE);
