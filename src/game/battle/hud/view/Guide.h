@@ -18,7 +18,7 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 // is hidden while that place is visible.
 class Guide final : public Component {
 public:
-    static bool IsGuideEnabled(const App& app);  // false in battles that show hints of their own
+    static bool IsGuideEnabled(const App& app);  // false in the first story and in snowball fights
 
     explicit Guide(Object& object);
     void Update() override;

@@ -28,8 +28,6 @@ constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
 
 }  // namespace
 
-// --- selection of a toy
-
 std::vector<ToyType> GetOwnedToyInstruments(const App& app) {
     std::vector<ToyType> owned;
     const auto& me = app.Get<Data>().me;
@@ -55,8 +53,6 @@ void ChooseAndPlayToyInstrument(App& app) {
     for (const Toy& toy : toys)
         sheet.actions.push_back({toy.name, [&app, type = toy.type] { OnOneToy(app, type); }});
 }
-
-// --- the keyboard
 
 PianoUI::PianoUI(Object& object, Player& player)
     : Component(object),

@@ -22,7 +22,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/PlaySFX.h"
 
-// units: distance to the NPC's body for a talk, search radius, and height difference for a talk
+// In units. `talkDistance` is measured from the edge of the NPC's body.
 static constexpr float talkDistance = 2, searchRadius = 10, maxHeightDifference = 0.8f;
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
 // Degrees. NPCs with LookAtPlayerType::HEAD turn their heads at most by `maxHeadYaw`. If the player
@@ -184,8 +184,6 @@ void DialogueDriver::TurnNPC(float angle) {
         });
 }
 
-// --- Commands in dialogue files
-
 void DialogueDriver::RunDialogueCommand(const std::vector<std::string>& command) {
     if (command[0] == "SFXShort")
         return app.Get<Audio>().PlayShort(command[1], AssetGroups::UIType::BATTLE);
@@ -244,8 +242,6 @@ void DialogueDriver::ShowGift(std::int32_t treasureId) {
     alert.quality = gift.tag2;
 }
 
-// --- Speech bubble
-
 // Makes the arrow hop up and down, with a short pause between hops.
 static void AnimateArrow(Rect& arrow, float height) {
     constexpr double totalSeconds = 10800, hopSeconds = 0.4, cycleSeconds = 0.9;
@@ -297,8 +293,6 @@ void DialogueDriver::ShowCurrentLine() {
 
     const float width = currentLine->options.empty() ? lineWidth : optionsWidth;
     Rect& text = bubbleContent->AddChild("lineText");
-    // Only questions start with the speaker's name. Other lines do not need it, because the bubble
-    // is above the speaker.
     const bool showsSpeaker = !currentLine->options.empty() && !currentLine->speaker.empty() &&
                               !currentLine->text.empty();
     const std::string line =
