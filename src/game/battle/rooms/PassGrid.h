@@ -21,7 +21,7 @@ struct Cell {
 };
 
 // The cells of one room. Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y).
-// Row 0 is at the far end. The door is usually there, but not in all rooms.
+// Row 0 is at the far end, where most rooms have their door.
 struct PassGrid {
     std::vector<std::vector<std::int32_t>> rows;  // cell codes; all rows have the same length
 

@@ -19,5 +19,5 @@ public:
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 
 private:
-    std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number
+    std::map<int, std::map<int, PassGrid>> gridsByMap;
 };

@@ -6,7 +6,7 @@
 #include "engine/screen/3d/Models.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-static constexpr float depth = -0.35f, swimDistance = 42;  // units
+static constexpr float depth = -0.35f, swimDistance = 42;
 static constexpr double swimSeconds = 6;
 
 Mantas::Mantas(Object& room, const RoomDefinition& definition) : Component(room) {

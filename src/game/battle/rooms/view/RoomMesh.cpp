@@ -97,8 +97,8 @@ static Vertex GetMidpoint(const Vertex& a, const Vertex& b) {
 }
 
 // Adds a triangle of the floor or the water, which can extend far beyond the room. In the room and
-// near it, a large triangle is first split along its longest side until it is small enough to be
-// coloured smoothly.
+// near it, a large triangle is first halved at its longest side until the parts are small enough to
+// be coloured smoothly.
 void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const {
     const vec3 middle = (triangle[0].position + triangle[1].position + triangle[2].position) / 3.0f;
     int longestSide = 0;

@@ -21,7 +21,7 @@ public:
     std::vector<Model> floor;
     std::vector<Model> water;
     std::vector<Model> props;     // all models except floor, water and backdrop
-    std::vector<Model> backdrop;  // distant scenery, which casts no shadow
+    std::vector<Model> backdrop;  // distant scenery and walls, which cast no shadow
 
 private:
     Mesh& GetModelBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;

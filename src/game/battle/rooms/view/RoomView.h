@@ -15,7 +15,7 @@ public:
 
     // The room is dark for `seconds`, then the light returns with an effect at `position`.
     void PlayFinalBossDeath(glm::vec3 position, double seconds);
-    void DimRoom(double seconds);  // darkens the room for `seconds`
+    void DimRoom(double seconds);
 
     const RoomTheme& theme;
 
