@@ -12,7 +12,7 @@
 class BattleHost {
 public:
     explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
-    ~BattleHost();  // also ends all battles that are still running
+    ~BattleHost();  // destroys battles that are still running, without calling `onFinished`
 
     using Factory = std::function<std::unique_ptr<App>()>;
     using OnFinished = std::function<void(const App&)>;

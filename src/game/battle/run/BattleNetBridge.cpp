@@ -49,7 +49,7 @@ void BattleNetBridge::OnSpawn() {
         scene.fighters.hasQuitFriend.Set(hasQuit);
     });
     const auto showToast = [this, &scene] {
-        // The result screen is open, so the player no longer waits for anything.
+        // Once the player has a result, there is nothing left to wait for.
         const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
         const BattleToast waitToast = isOver ? BattleToast{} : MakeToast(notice.Get());
         scene.toast.Set(waitToast.text.empty() ? BattleToast{scene.FormatRunProgress()}

@@ -12,8 +12,8 @@
 // hash of the battle rules' source code; the build generates it
 extern const std::uint64_t rulesDigest;
 
-// Files that must be the same on server and clients. Settings, models and the list of sensitive
-// words may differ.
+// Files with rules, which must be the same on server and clients. Settings, models and the list of
+// sensitive words may differ.
 static constexpr const char* sharedFiles[] = {"CSV", "Machines.txt", "PassGrids.txt",
                                               "RoomPieces.txt"};
 

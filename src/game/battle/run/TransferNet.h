@@ -37,7 +37,7 @@ private:
     bool CanTransfer() const;
     // Shows the result. If the companion is dead, asks the player to revive them first.
     void EndBattle();
-    Task<> Transfer();  // moves the player to the next room
+    Task<> Transfer();
     void HandleRoomTransfer(TransferState state, std::int32_t indexPassClient);
 
     ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this,
