@@ -6,9 +6,8 @@
 #include <utility>
 #include <vector>
 
-// The state of a guild war when a player starts an attack, as the game server sends it: the
-// defenders whom the player fights one after the other, and what other members of the guild have
-// achieved.
+// The state of a guild war when a player starts an attack, as the game server sends it: the other
+// guild's defenders, and what earlier attacks on them have achieved.
 struct GuildWarInfo {
     static constexpr int scorePerDefender = 1000;
 

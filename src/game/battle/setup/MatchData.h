@@ -18,7 +18,7 @@ struct MatchStruct {          // the battle to play, and how to reach its server
     std::int32_t userIdP1 = 0, userIdP2 = 0;
     std::string matchRoomId;  // the matchmaker's id of the room
     TeamPlayMode mode{};
-    std::string secret;  // proves the player's identity to the battle server
+    std::string secret;  // proves the player's identity to the server that hosts the battle
 };
 
 // The story to play, if the battle is one. Ranked duels and attacks on guilds are stories, too.

@@ -18,9 +18,10 @@ public:
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
               bool isServerOrHost);
 
-    // Both return the next random number from 1 to 100. A hundred calls return each number once.
-    int GetValueWorld();                // random number for events that concern all players
-    int GetValuePlayer(SlotType slot);  // random number for one player's actions
+    // Both return the next number of a repeated sequence: the numbers 1 to 100 in random order.
+    // GetValueWorld is for events that concern all players, GetValuePlayer for those of one player.
+    int GetValueWorld();
+    int GetValuePlayer(SlotType slot);
 
     // Index of the number that GetValueWorld returns next. Only the server increases it, and sends
     // it to the clients.
@@ -72,6 +73,6 @@ private:
 };
 
 // Returns the numbers of the treasure families that players are offered (TreasureMeta::tag1), in an
-// order that depends on the seed. Without a companion, families that only help one are left out.
+// order that depends on the seed. `hasCompanion`: includes families that only help a companion.
 std::vector<std::int32_t> GetShuffledTreasureFamilies(const Tables& tables, std::int32_t seed,
                                                       bool hasCompanion = true);

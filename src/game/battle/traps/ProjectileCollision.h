@@ -3,7 +3,7 @@
 
 class Level;
 
-// Returns whether a projectile at this position hits a wall or an obstacle. On maps whose floor
+// Returns whether a projectile at this position hits a wall or an obstacle. In rooms whose floor
 // does not consist of tiles, it can fly over gaps.
 bool IsProjectileBlocked(const Level& level, glm::vec3 position);
 

@@ -30,8 +30,8 @@ enum class TriggerOrder { First, Default, Late, Last };
 //                                               {HerosHeel, {.attackRange = 0.2f}}};
 //     extern constinit const TreasureFamily FireFamily = {rows};
 //
-// A PlayerBoss, the enemy with the equipment of a recorded player, uses the same treasures with
-// other numbers: a second bonus in the row, or treasures.ChooseForPlayerOrBoss(players, boss) in a
+// A PlayerBoss, the enemy with the equipment of another player, uses the same treasures with other
+// numbers: a second bonus in the row, or treasures.ChooseForPlayerOrBoss(players, boss) in a
 // function.
 struct TreasureEffect {
     using Handler = void (*)(Treasures& treasures, TriggerContext& moment);

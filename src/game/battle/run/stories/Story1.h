@@ -11,13 +11,13 @@ class Character;
 // cat is revived, and disables the joystick during cutscenes.
 class Story1 final : public Component {
 public:
-    // Must be created before the first room.
+    // Must be created before the first room starts, because that event begins the story.
     explicit Story1(Object& scene);
 
     enum class Act {
         None,
         PlayerSleeps,        // the player lies asleep above other sleeping people
-        PlayerHasNightmare,  // two of the people below the player have a nightmare
+        PlayerHasNightmare,  // not the player, but two people below: their capsules glow red
         PlayerStandsUp,
         PlayerSleepwalks,
         PlayerLooksUp,
@@ -39,10 +39,9 @@ public:
         PlayerReturnsHome,  // the player reaches the last room, with the altar of the stars
     };
     Property<Act> storyAct;
-    bool IsControlLocked() const { return isControlLocked; }  // whether the joystick is disabled
+    bool IsControlLocked() const { return isControlLocked; }  // true during cutscenes
 
-    // The giant that grabs the player.
-    Object* giant = nullptr;
+    Object* giant = nullptr;  // appears at the end of the glass road; only valid in that room
 
     // Continues the story after the player has closed the message about the star.
     void FinishStarScene();

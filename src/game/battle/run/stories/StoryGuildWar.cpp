@@ -47,7 +47,8 @@ void StoryGuildWar::StartDefenderFight() {
         ApplyEarlierAttacks(*defender);
 }
 
-// Applies the damage and the status effects that earlier attacks have left on the first defender.
+// Applies the damage and the status effects that earlier attacks have left on the first undefeated
+// defender.
 void StoryGuildWar::ApplyEarlierAttacks(Character& firstDefender) const {
     const int lostThousandths = guildWar.attackScore % GuildWarInfo::scorePerDefender;
     const auto maxHealth = static_cast<std::int64_t>(firstDefender.attribute.final.HPMax);

@@ -6,7 +6,8 @@
 class Character;
 
 // An attack on another guild, with a time limit. The first room has chests, each further room a
-// recorded member of the other guild. It ends when the player or the last defender dies.
+// defender: a boss with the equipment of a member of the other guild. The attack ends when the
+// player or the last defender dies.
 class StoryGuildWar final : public Component {
 public:
     explicit StoryGuildWar(Object& scene);
@@ -16,7 +17,8 @@ public:
     // The result screen opens right after this event, unless RunEnding::isResultDelayed is set.
     Event<> fightEnded;
     GuildWarScore score;
-    std::string remainingBuffs;                // status effects on a defender who is still alive
+    // Status effects on the defender who has survived, for the next attack. Empty if none has.
+    std::string remainingBuffs;
     ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 
 private:

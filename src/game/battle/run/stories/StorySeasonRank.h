@@ -2,7 +2,7 @@
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/data/SeasonalRank.h"
 
-// A ranked duel. The first room has chests, the next one a boss with the equipment of a recorded
+// A ranked duel. The first room has chests, the next one a boss with the equipment of another
 // player. The player wins by beating it in time.
 class StorySeasonRank final : public Component {
 public:

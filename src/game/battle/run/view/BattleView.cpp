@@ -71,7 +71,7 @@ BattleView::BattleView(Object& scene)
     joystick.onKey.Listen(*this, [this](glm::vec3 stick) { MovePlayer(stick); });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
     const auto& ui = app.Get<UiKit>();
-    // Speech bubbles. They are drawn above the buttons, which would hide their text.
+    // Speech bubbles. They are drawn above the buttons, which would otherwise hide their text.
     Rect& bubbles = canvas.AddChild("bubbles");
     bubbles.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).acceptsTouches = false;
     auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();

@@ -29,7 +29,6 @@
 #include "game/battle/snowballs/view/SnowballerView.h"
 #include "game/battle/treasures/view/TreasuresView.h"
 
-// Colour with which players glow while they wait in the door.
 static constexpr glm::vec4 inDoorGlow(1, 0.8f, 0.3f, 0.75f);
 // Seconds from a player's arrival until the health bar appears.
 static constexpr double barDelay = 0.2;

@@ -100,8 +100,6 @@ void Result::AddResultEmoji() {
     animatedElements = {&emoji, &title};
 }
 
-// --- the reward
-
 void Result::AddRewardLabels() {
     const auto addRewardLabel = [this](const char* name, float left) {
         Rect& block = holder.AddChild(name).Place(19, 6, left, 26);
@@ -116,7 +114,7 @@ void Result::AddRewardLabels() {
 }
 
 void Result::Update() {
-    static constexpr double swingSeconds = 3.4;  // duration of one swing of the moon
+    static constexpr double swingSeconds = 3.4;
     if (moon)
         moon->rotation =
             8 * float(std::sin(2 * std::numbers::pi * app.loop.clock.time / swingSeconds));
@@ -152,8 +150,6 @@ void Result::SetStarAndMedal() {
     else
         medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(reward.medal);
 }
-
-// --- the players of the battle
 
 void Result::AddPlayerImage(Rect& block, const StructUser& user, float size, float top) {
     Rect& frame = block.AddChild("imageHolder")
@@ -214,8 +210,6 @@ void Result::AddPlayerRow(Rect& card, const StructUser& user, const char* role, 
     if (user.relationship != RelationshipType::FRIEND)
         row.AddChild("like").Place(4, 4, 31, 1).Add<LikeButton>(user);
 }
-
-// --- the buttons
 
 bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();

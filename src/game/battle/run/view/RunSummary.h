@@ -26,7 +26,6 @@ private:
 
     const BattleScene& scene;
     const std::int32_t moonDustAtStart;
-    // How often the player was revived by the companion, and the companion by the player.
     int timesRevived = 0, timesCompanionRevived = 0;
     bool wasReviving[2] = {};  // index 0: the companion, 1: this player
 };

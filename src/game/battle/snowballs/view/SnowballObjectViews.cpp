@@ -17,8 +17,6 @@ static float GetArcHeight(float progress, float maxHeight) {
     return maxHeight * std::sin(progress * std::numbers::pi_v<float>);
 }
 
-// --- Red envelopes
-
 static constexpr double growSeconds = 0.3;
 
 EnvelopeView::EnvelopeView(Object& object, glm::vec3 spawnPosition)
@@ -56,8 +54,6 @@ void EnvelopeView::FlyToPlayer(const Transform& player) {
     app.Get<Audio>().PlayShort("light11", battleSounds);
 }
 
-// --- Fireworks
-
 FireworkView::FireworkView(Object& object)
     : Component(object),
       firework(*object.Find<Firework>()),
@@ -86,8 +82,6 @@ void FireworkView::Update() {
         cloudEffect = {};
     }
 }
-
-// --- The dancing cat
 
 static constexpr double hideSeconds = 0.3;
 // Seconds that the cat stays on the ground: it spins for 1.6 seconds, with a pause of 1 second

@@ -7,7 +7,7 @@ class Fighters;
 // the winner's reward.
 class SnowballsView final : public Component {
 public:
-    explicit SnowballsView(Object& object);  // `object` must be a rectangle that covers the screen
+    explicit SnowballsView(Object& object);  // `object` must start in the screen's top left corner
     void Start() override;
 
 private:

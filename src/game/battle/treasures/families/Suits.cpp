@@ -10,8 +10,8 @@
 // The skills of complete legendary suits, which work like treasures. This file also contains the
 // summons of two pets that come from equipment: a healing circle and a beam.
 
-// Creates a summon at the nearest enemy. For players, the enemy must also be close enough. Returns
-// whether there was one.
+// Creates a summon at the nearest enemy. If the owner is a player, the enemy must also be close
+// enough. Returns whether there was one.
 static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName) {
     static constexpr float maxDistance = 20;
     const Character& fighter = treasures.fighter;

@@ -11,7 +11,7 @@ public:
     void Open();
     void Close();
 
-    bool IsPhotoInChest() const;  // always false without a companion
+    bool IsPhotoInChest() const;  // a photo of the companion; always false if the player is alone
     void MarkPhotoAsCollected() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 

@@ -176,7 +176,7 @@ void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
             .shrinksToFit = true;
         for (int tier = 1; tier <= 4; ++tier) {
             const TreasureMeta* found = app.Get<Tables>().GetTreasureByTag(familyId, tier);
-            if (!found) break;  // a family can consist of a single treasure
+            if (!found) break;  // the table of treasures allows families with fewer tiers
             const TreasureMeta& treasure = *found;
             Rect& cell = card.AddChild("Image" + std::to_string(tier))
                              .Place(5.8f, 5.8f, 7.5f * float(tier) - 6, 3.6f);

@@ -32,5 +32,5 @@ private:
 // for texts in the panel that are not on a card
 Label& AddOutlinedLabel(Rect& rect, const std::string& text, const TextStyle& style);
 
-// Plays an animation: the picture of a chosen treasure flies from its card to the player.
+// The picture starts at the child of `card` with the name "image", which must exist.
 void AnimatePictureFlyingToPlayer(App& app, const Rect& card, const std::string& picture);

@@ -116,7 +116,7 @@ void TreasuresView::ApplyTreasureVisuals(const TreasureVisuals& newState) {
     treasureVisuals = newState;
 }
 
-// Places the wings on the player's back, higher on a mount.
+// Places the wings on the fighter's back, higher on a mount.
 void TreasuresView::UpdateWings() {
     static constexpr float approachFactor = 0.15f;  // fraction of the remaining distance per frame
     const float size = 0.6f + 0.1f * static_cast<float>(treasures.state.GetNumberStoredByTreasure(

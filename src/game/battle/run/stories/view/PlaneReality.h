@@ -8,8 +8,8 @@ class Fighters;
 class ModelRenderer;
 
 // The surroundings of the glass road on which a new player sleepwalks: other sleeping people below
-// the road, and objects that drift through the dark. They move along with the player, so that there
-// are always some ahead.
+// the road, and objects that drift through the dark. Those that the player has passed reappear
+// ahead.
 class PlaneReality final : public Component {
 public:
     explicit PlaneReality(Object& object);

@@ -31,7 +31,6 @@
 using enum Story1::Act;
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
-// Colour with which the cat glows while it sleeps.
 static constexpr glm::vec4 sleepingCatGlow(1, 0.86f, 0.45f, 0.55f);
 
 Story1View::Story1View(Object& object, Story1& story, DialogueDriver& dialogue)
@@ -54,7 +53,7 @@ void Story1View::Start() {
     app.Get<RunEnding>().resultShown.Listen(*this, [this, clearFirstDream] {
         if (app.Get<RunEnding>().GetOutcome() == RunOutcome::Won) clearFirstDream();
     });
-    // Wait until the player's model has been loaded.
+    // Wait until the player has joined the battle.
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.FindPlayerModel(); });
         view.ShowSpeechBubblesAtFirstHitAndTreasure();
@@ -152,8 +151,6 @@ void Story1View::ShowStoryAct(Story1::Act storyAct) {
     }
 }
 
-// --- cutscenes of the glass road and the cat
-
 void Story1View::ShowCat() {
     dialogue.willSearchNPC = false;
     SetAnimatorParameter(FindCat(), "story", 1);
@@ -234,8 +231,6 @@ void Story1View::PrepareArrivedPlayer() {
     PlayPlayerPose(3);
 }
 
-// --- the star that the player finds, and the cat that comes back to life
-
 void Story1View::ShowStar() {
     Object* star = fighters.level->object.Child("DropLootBoss");
     if (star) PlayEffect(*star, "DropLootBoss", {});
@@ -292,8 +287,6 @@ Task<> Story1View::MoveCat() {
     cat->Destroy();
 }
 
-// --- the camera in the last room
-
 void Story1View::UpdateCameraTilt() {
     const glm::vec3 position = fighters.Me()->transform.WorldPosition();
     const bool isAtTable = position.x >= 15.4f && position.x <= 20.6f && position.z >= -5.5f;
@@ -315,8 +308,6 @@ void Story1View::TiltCamera(bool isDown) {
     cameraHeightTween = camera.SetOffsetAnimatedY(isDown ? 30 : 60, seconds);
     if (!isDown) text.Hide();
 }
-
-// --- speech bubbles after the player's first hit and first treasure
 
 void Story1View::ShowSpeechBubblesAtFirstHitAndTreasure() {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
