@@ -47,8 +47,6 @@ ConversationList::ConversationList(App& app)
 
 ConversationList::~ConversationList() { SaveConversationCache(); }
 
-// --- loading pages of conversations
-
 // Changes are only reported while the player is logged in to the chat, so a page that was loaded
 // earlier could be out of date.
 void ConversationList::LoadMore() {
@@ -101,8 +99,6 @@ void ConversationList::Remove(const Conversation& deleted) {
             return isOlder && conversation.conversationID == deleted.conversationID;
         });
 }
-
-// --- applying changes
 
 // Applies changed conversations to the list. A change can concern an old conversation whose page is
 // not loaded yet, for example if a friend has a new name. Such conversations are skipped: they
@@ -160,8 +156,6 @@ bool ConversationList::IsOwnGuildConversation(const Conversation& conversation) 
     const std::optional<Guild> guild = data.me ? data.me->guild.Get() : std::nullopt;
     return guild && guild->id > 0 && conversation.groupID == std::to_string(guild->id);
 }
-
-// --- cache for the next start
 
 void ConversationList::ScheduleListUpdate() {
     constexpr double updateDelay = 0.02, saveDelay = 3;  // seconds

@@ -144,8 +144,6 @@ ChatMessage ImClient::CreateMessage(std::string_view toUserId, std::string_view 
     return message;
 }
 
-// --- sending messages
-
 void ImClient::QueueMessage(ChatMessage message) {
     const auto earlierAttempt = FindInOutbox(message);
     if (earlierAttempt != outbox.end()) outbox.erase(earlierAttempt);
@@ -276,8 +274,6 @@ std::vector<ChatMessage> ImClient::GetUnsent(std::string_view conversationId) co
     }
     return messages;
 }
-
-// --- loading and deleting conversations
 
 Task<Response<Conversations>> ImClient::GetConversations(const ConversationsRequest& page) {
     return api.Call(page);

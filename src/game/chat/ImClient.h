@@ -65,7 +65,7 @@ private:
     Task<> ReconnectToChat();
     Task<Response<ChatNews>> SyncChat();
 
-    // A message that is not delivered yet.
+    // A message by the player whose delivery has not been confirmed.
     struct OutboxEntry {
         enum class State {
             Sending,

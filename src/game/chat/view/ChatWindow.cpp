@@ -148,8 +148,6 @@ void ChatWindow::ShowHistoryLoadError() {
     alert.OnAlertDismiss = WeakCallback(*this, [this] { HideAnim(); });
 }
 
-// --- marking messages as read
-
 void ChatWindow::Update() {
     if (IsTopmost()) lastReadSequenceNumber = list.GetNewestReceivedSequenceNumber();
     if (app.loop.clock.time >= nextReadReceiptAt) SendReadReceipt();
@@ -168,8 +166,6 @@ void ChatWindow::SendReadReceipt() {
     nextReadReceiptAt = app.loop.clock.time + receiptInterval;
     im.SetConversationAsRead(conversationId, lastReadSequenceNumber);
 }
-
-// --- sending messages
 
 void ChatWindow::Submit(const std::string& text) {
     if (!im.HasLogin()) {
@@ -192,8 +188,6 @@ void ChatWindow::AcceptInvitation(const ChatMessage& message) {
                                            message.senderNickname, invitation.description,
                                            PlayModeOf(invitation.extension)});
 }
-
-// --- the menu of the chat
 
 // Switches the chat notifications of a guild on or off. Stores the setting on this phone once the
 // game server has accepted it, even if the window is closed by then.
@@ -226,8 +220,6 @@ void ChatWindow::ShowConversationMenu() {
              app.loop.Run(app.Get<ImClient>(), EnableGuildNotifications(app, groupId, !isOn));
          }}};
 }
-
-// --- opening a chat
 
 static void OpenChatWindow(App& app, std::string userId, std::string groupId, std::string name) {
     auto& window = Open<ChatWindow>(app, "ChatWindow");

@@ -113,8 +113,6 @@ void ConversationRow::StartLongPress() {
     });
 }
 
-// --- the messages tab
-
 Messages::Messages(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
