@@ -13,8 +13,6 @@ constexpr EditableGuildText editableGuildTexts[] = {
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// These functions apply guild requests to the player's account.
-
 void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
                  const GuildResponse& response);
 void ApplyChange(const AccountState& account, const GuildUpdateRequest& request,

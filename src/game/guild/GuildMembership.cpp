@@ -12,8 +12,6 @@
 
 // Part of GuildService: how players join, lead and leave guilds.
 
-// --- applying to a guild
-
 static std::optional<std::int64_t> ReadDateTime(const std::string& text) {
     std::tm time{};
     if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &time)) return {};
@@ -86,8 +84,6 @@ Task<> GuildService::GuildApplyDirectlyByNiceId(int niceId) {
     ToastPlayer(app, "已申请");
 }
 
-// --- leaving a guild
-
 Task<bool> GuildService::GuildExitAsync(int guildId) {
     return RunDetached(
         app.loop, *this,
@@ -110,8 +106,6 @@ Task<bool> GuildService::LeaveGuild(Task<Response<GuildResponse>> request,
     ToastPlayer(app, response ? successText : noNetworkText);
     co_return bool(response);
 }
-
-// --- requests of the guild's leader
 
 static const char* GetUpdateErrorText(GuildService::Field field, const std::string& refusal) {
     if (refusal == "GuildNameAlreadyExists") return "公会名称已经被使用了……";

@@ -62,7 +62,7 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
         co_await app.Get<Account>().Query(GuildDetailGetRequest{guildId, slimMode});
     if (requestNumber != lastGuildRequestNumber) {
         if (response.status == RequestStatus::NoResponse)
-            co_return false;  // without a connection, the newest request will fail as well
+            co_return false;  // do not wait for the newest request: it probably fails, too
         co_await Until(
             app.loop, [this] { return lastCompletedGuildRequestNumber == lastGuildRequestNumber; });
         co_return hasLatestResponse;
@@ -99,8 +99,6 @@ void GuildService::ClearMyGuild() {
     MarkAppliesRead(0);
     unreadAttackCount.Set(0);
 }
-
-// --- unread counts and gifts
 
 void GuildService::ReloadUnreadCounts() { unreadReloader.Request(); }
 

@@ -80,8 +80,6 @@ CodexSuitList::CodexSuitList(Object& object) : TableView(object) {
 
 CodexSuitList::Cell& CodexSuitList::MakeCell(Object& object) { return object.Add<CodexSuitRow>(); }
 
-// --- the panel that shows the suits
-
 class EquipmentCodex : public PanelDialog<CodexSuitList> {
 public:
     EquipmentCodex(Object& object, CodexPurpose type, int level, int seasonalBattle);

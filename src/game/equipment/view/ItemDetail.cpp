@@ -23,7 +23,7 @@ static int GetActiveLoadout(const App& app) {
     return app.Get<Data>().account.Get().itemScheme.scheme;
 }
 
-// Opens an alert that describes a single gem in a gem slot.
+// Returns null if this version of the game does not know the gem.
 static AlertGem4Replace* OpenGemDescription(App& app, int id) {
     const auto& tables = app.Get<Tables>();
     const GemItem singleGem{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
@@ -154,8 +154,6 @@ void OwnItemController::EquipOrUnequipItem() {
     IsEquipped() ? UnequipItem(app, type) : EquipItem(app, id, type);
 }
 
-// --- the item's gems
-
 void OwnItemController::HandleGemCommand(const GemLinkCommand& command) {
     if (command.unlocksGemSlots) return AskToUnlockGemSlots();
     if (command.inlaysGem) return OpenGemSelector({});
@@ -175,7 +173,7 @@ Task<> OwnItemController::UnLockLookSlot() {
     ToastPlayer(app, response ? "宝石槽已解锁" : "解锁失败");
 }
 
-// Lets the player choose a gem for this slot, or for the first free slot.
+// Lets the player choose a gem. Without `gemSlot`, it is put into the first free slot.
 void OwnItemController::OpenGemSelector(std::optional<int> gemSlot) {
     const auto& gems = alert.lookItem.attachGems;
     const int oldGem = gemSlot && *gemSlot < std::ssize(gems) ? gems[*gemSlot] : 0;

@@ -47,5 +47,5 @@ private:
     Label &loadoutName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;
-    bool isListOutdated = true;  // true: the page must be updated
+    bool isListOutdated = true;  // the account has changed since the last LateUpdate
 };

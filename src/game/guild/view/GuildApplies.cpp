@@ -123,7 +123,7 @@ void GuildAppliesTVC::Start() {
 void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
     const auto hasId = [=](const GuildApplyDetail& row) { return row.guildApply.id == applyId; };
     const auto row = std::ranges::find_if(tableData, hasId);
-    if (row == tableData.end()) return;  // the application is on a page that is not loaded
+    if (row == tableData.end()) return;  // the list has been reloaded without the application
     row->guildApply.status = status;
     UpdateOneCell(int(row - tableData.begin()));
 }

@@ -21,8 +21,6 @@ GuildCard::GuildCard(Object& object)
       service(app.Get<GuildService>()),
       background(ui.Card(rect)) {}
 
-// --- the card with the reward that the members of a guild earn together
-
 // Background of the reward's card while the reward can be claimed.
 static constexpr Color claimableColor{0.886f, 0.984f, 0.918f, 1};
 
@@ -82,8 +80,6 @@ Task<> GuildRewardHolder::ClaimGuildReward() {
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + response.data.content + " 月尘！");
 }
 
-// --- the card with the announcement
-
 GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
     AddCardTitle(rect, "公告");
     content = &rect.AddChild("content").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
@@ -103,8 +99,6 @@ void GuildAnnounceHolder::Show(const GuildDetail& detail, GuildRole role) {
     rect.setHeight(ui.Dp(10) + height);
     editButton->SetVisible(role == GuildRole::Leader);
 }
-
-// --- the card with the members
 
 GuildMemberHolder::GuildMemberHolder(Object& object)
     : GuildCard(object), title(AddCardTitle(rect, "")) {}

@@ -74,8 +74,7 @@ void GuildCreateStep::CloseCreationSteps() {
         if (*screen && dynamic_cast<GuildCreateStep*>(screen->Get())) (*screen)->HideAnim();
 }
 
-// --- last step: the guild's picture
-
+// The last step: the guild's picture.
 class VCGuildCreateAvatar : public GuildCreateStep {
 public:
     explicit VCGuildCreateAvatar(Object& object) : GuildCreateStep(object, "选择公会头像") {}
@@ -144,8 +143,7 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
     if (!response) ToastPlayer(app, GetErrorText(response.message));
 }
 
-// --- first steps: the guild's name and announcement
-
+// The first two steps: the guild's name, then its announcement.
 class GuildCreateTextStep : public GuildCreateStep {
 public:
     GuildCreateTextStep(Object& object, bool isName)

@@ -69,8 +69,6 @@ Task<> GuildBar::LeaveGuild(int guildId, bool isLeader) {
     if (hasLeft && onGuildLeft) onGuildLeft();
 }
 
-// --- the page of a guild
-
 namespace {
 
 class GuildDetailScreen : public Screen {
@@ -107,7 +105,7 @@ static Task<Response<GuildDetail>> LoadGuild(App& app, int guildId) {
         Response<GuildDetail> response{RequestStatus::Ok};
         response.data = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
         if (response.data.guild.id == guildId && !response.data.members.empty()) co_return response;
-        if (!hasResponse) co_return {};  // a second request would time out, too
+        if (!hasResponse) co_return {};  // a second request would probably fail, too
     }
     co_return co_await app.Get<Api>().Call<GuildDetailGetRequest>(guildId, false);
 }

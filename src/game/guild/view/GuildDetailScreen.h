@@ -5,8 +5,8 @@
 // Opens the page of a guild, or tells the player that it no longer exists.
 void ShowGuild(App& app, int guildId);
 
-// The bar of a guild's page. Members can chat there. Its menu is for reporting and leaving the
-// guild or, for the leader, for disbanding it.
+// The bar of a guild's page. Members can open the guild's chat there. Its menu is for reporting and
+// leaving the guild or, for the leader, for disbanding it.
 class GuildBar : public Component {
 public:
     explicit GuildBar(Object& object);  // `object`: the screen's navigation bar

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/guild/view/GuildCard.h"
 
-// A guild's page from its banner down to its members, with everything that the player can do there.
-// It fills its rectangle and scrolls.
+// The cards of a guild's page, from its picture and name down to its members. They fill the
+// component's rectangle and scroll.
 class GuildDetailView : public Component {
 public:
     GuildDetailView(Object& object, GuildDetail detail);

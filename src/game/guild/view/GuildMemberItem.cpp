@@ -65,8 +65,6 @@ void GuildMemberItem::ShowMemberAction(Action newAction, bool isOtherMember) {
     OnTap(holder, [this] { OpenMemberMenu(); });
 }
 
-// --- the leader's menu: its actions are about the tapped member, even if the row changes meanwhile
-
 static void ConfirmKick(App& app, int guildId, const GuildMember& member) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"确定移出 " + EscapeMarkup(member.name), [&app, guildId, user = member.user] {
@@ -89,6 +87,7 @@ static void ConfirmLeadershipTransfer(App& app, const GuildMember& member) {
     alert.showCloseButton = true;
 }
 
+// The actions have a copy of `member`, because the row may show another member when they run.
 void GuildMemberItem::OpenMemberMenu() {
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     actions.push_back({"移出成员", [&app = app, guildId = guildId, member = member] {

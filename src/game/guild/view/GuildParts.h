@@ -10,5 +10,4 @@ void ShowGuildName(Label& label, const Guild& guild);
 // Closes a page of the player's own guild, with a message, when the player is no longer a member.
 void CloseOnGuildExit(Screen& page);
 
-// Adds a title in the top left corner of a card.
 Label& AddCardTitle(Rect& card, const std::string& text);

@@ -47,8 +47,6 @@ void GuildSearchInput::OnReturn() {
     Close();
 }
 
-// --- dialogs for editing the texts of the player's own guild
-
 class GuildTextInput : public InputSheet {
 public:
     GuildTextInput(Object& object, GuildService::Field editedField)

@@ -19,7 +19,7 @@ void OpenGuildApplies(App& app);
 void EditGuildName(App& app);
 void EditGuildAnnounce(App& app);
 
-// Loads the current guild war and opens its screen, or tells the player why there is none.
+// Loads the current guild war and opens its screen, or tells the player why that is not possible.
 void OpenGuildWar(App& app);
 
 // Shows the members who defend the guild in the war. The leader can change them;
@@ -27,5 +27,5 @@ void OpenGuildWar(App& app);
 void ShowGuildDefenders(App& app);
 void ShowGuildDefenders(App& app, GuildPkDefenceResponse defence);
 
-void ShowReport(App& app);  // shows the guild's last wars and the attacks in each of them
+void ShowReport(App& app);  // shows the guild's latest opponents and the attacks of both guilds
 void ShowReport(App& app, const GuildPkReport& latest);

@@ -25,7 +25,7 @@ std::int32_t GuildWarService::MyGuildId() const { return app.Get<GuildService>()
 
 Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     const Response<> resultResponse = co_await SendPendingResult();
-    // Without a connection, the next request would not get a response either.
+    // Without a connection, the next request would probably not get a response either.
     if (resultResponse.status == RequestStatus::NoResponse) co_return resultResponse;
     const std::int32_t guildId = MyGuildId();
     Response<GuildPkSeason> seasonResponse =
@@ -108,7 +108,7 @@ struct AttackReport {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::string defenseDetail;  // defence points from each fight, joined by "+"
     std::string token;          // from the game server, identifies the attack
-    std::string buff;           // status effects on the last defender; empty if defeated
+    std::string buff;           // status effects on the last fought defender; empty if defeated
     ResultStateReq state;
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
 };

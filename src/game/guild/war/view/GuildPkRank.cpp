@@ -11,8 +11,6 @@ void ShowGuildRow(SeasonLeaderboardCard& card, const Guild4Pk& guild) {
     card.onClick = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
 }
 
-// --- the list of guilds
-
 namespace {
 
 class GuildWarRankRow : public TableViewCell<Guild4Pk> {

@@ -186,8 +186,8 @@ void GuildWarReportList::AddWarReport(const GuildPkReport& report) {
         tableData.push_back({{}, attack, attack.time});
 }
 
-// Loads the reports of another day. The list already contains the latest day, so the first page is
-// the day before.
+// Loads the report of an earlier match. The list already contains the latest one, so the first page
+// is the one before it.
 Task<Pager::PageResult> GuildWarReportList::LoadPage(int page) {
     const auto report = co_await app.Get<Api>().Call<GuildPkReportGetRequest>(page + 1);
     if (!report)
