@@ -2,9 +2,9 @@
 #include "game/account/AccountState.h"
 #include "game/account/requests/GuildRequests.h"
 
-// A text of the guild that its leader can change.
+// A field of the guild that its leader can change.
 struct EditableGuildText {
-    int flag;  // the bit of `GuildUpdateRequest::flag` that stands for this text
+    int flag;  // the bit of `GuildUpdateRequest::flag` that stands for this field
     std::string GuildUpdateRequest::*requestField;
     std::string Guild::*guildField;
 };

@@ -10,8 +10,8 @@
 class Data;
 class Tables;
 
-// The offers of the home screen. Most of them have a button there, see Offers::GetCount. For each
-// PopupTrigger, one offer also opens by itself, at most once a day.
+// The offers of the home screen. Most of them have a button there, see Offers::GetCount. One of
+// them can also open by itself, at most once a day for each PopupTrigger.
 enum class PopupType {
     BOSS,
     LIMITTIME,           // a pack of chests for new players, on their first day
@@ -48,7 +48,7 @@ public:
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
-    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // age limit of new accounts
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // accounts are new this long
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the daily pack
     void OnNewPlayerPackPurchased();

@@ -63,8 +63,8 @@ private:
     const Net::Address address;
     std::mutex mutex;  // protects the next three
     std::vector<BattleReport> reports;
-    // The keys are user ids, the values the `matchRoomId` of the latest of these battles for which
-    // the player was matched.
+    // The keys are user ids, the values the `matchRoomId` of the latest battle that was opened here
+    // for the player.
     std::map<std::int32_t, std::string> latestMatchRoomIdByPlayer;
     std::map<std::string, PendingCommand> pendingCommands;  // the keys are values of `matchRoomId`
     BattleHost host;

@@ -38,7 +38,8 @@ public:
     // emitted when the player has accepted an invitation and joined the team
     Event<TeamPlayMode> joined;
     void InviteQuit();  // leaves the team
-    // Leaves the team if the friend is in the current battle. For players who leave it for good.
+    // Leaves the team if the friend is in the current battle. Call this when the player leaves the
+    // battle for good.
     void QuitBattle();
     void OnCompanionQuit();
     // whether the team has ended, although the player is still shown in it

@@ -75,8 +75,6 @@ void Home::AnimateButtonsIn() {
 
 std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
-// --- the buttons that show the player's progress
-
 void Home::AddLevelWinsAndGiftButtons() {
     using Type = HomeButton::TypeHomeButton;
     homeLv = &page.AddChild("homeLv").Add<HomeButton>(Type::LEVEL, "homeLevel");
@@ -177,8 +175,6 @@ Task<> Home::FetchBattleRewardLimit() {
     if (response) data.willRewardAsUnderBattleLimit = response.data.willReward == 1;
 }
 
-// --- offers and game modes
-
 void Home::AddOfferStrip() {
     offerStrip = &page.AddChild("Commercialize");
     offerStrip->Add<OfferStrip>();
@@ -226,8 +222,6 @@ void Home::ShowUnlockedGameModes() {
     alignRight(*buttonRank, 11);
     alignRight(*buttonSnowballFight, hasPvp ? 20 : hasGuild ? 11 : 2);
 }
-
-// --- match button and team
 
 void Home::AddMatchButton() {
     const float y = page.size.y - ui.Dp(14);

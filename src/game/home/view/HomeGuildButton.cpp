@@ -22,8 +22,8 @@ void HomeGuildButton::Start() {
     service.newApplyCount.Watch(*this, markDirty);
     service.unreadAttackCount.Watch(*this, markDirty);
     app.Get<Data>().account.Watch(*this, markDirty);
-    // When a player creates, joins or leaves a guild, the account only contains short data about
-    // the new guild. Its details, such as the members, have to be loaded.
+    // When the player has created or joined a guild, the account only contains short data about it.
+    // Its details, such as the members, have to be loaded.
     app.Get<Data>().me->guild.Watch(*this, [this, knownId = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
         const int before = std::exchange(knownId, id);

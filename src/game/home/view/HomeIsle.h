@@ -17,10 +17,10 @@ public:
 
     void Update() override;
 
-    void FaceCamera(bool isAnimated = true);  // turns the player's figure back to the camera
+    void FaceCamera(bool isAnimated = true);  // makes the player's figure face the camera again
 
-    // Shows or hides the companion's figure next to the player's. Both functions also turn the
-    // player's figure back to the camera.
+    // Shows or hides the companion's figure next to the player's. Both functions also make the
+    // player's figure face the camera again.
     void ShowCompanion(const StructUser& user, bool isAnimated = true);
     void HideCompanion(bool isAnimated = true);
 

@@ -10,7 +10,7 @@ public:
     HomeStatus(Object& object, const Home& home);
 
     void UpdateStatus();
-    void SetStarNumber(int number);  // shows this amount of star dust, also while it counts up
+    void SetStarNumber(int number);  // shows this amount of star dust until UpdateStatus is called
     const Rect& GetStarDustIcon() const { return star.icon; }
 
 private:

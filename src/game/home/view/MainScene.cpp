@@ -137,8 +137,6 @@ void MainScene::ReactToTeamChanges() {
                        });
 }
 
-// --- pages and tabs
-
 void MainScene::SetDisplay() {
     const float top = ui.getStatusHeight() + ui.getiPhoneXTop();
     const float height = ui.screenHeight - ui.getiPhoneXBottom() - ui.getTabbarHeight() - top;
@@ -211,8 +209,6 @@ void MainScene::EasterEgg() {
     if (data.me->timeCreate <= earlyPlayersUntil)
         alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
 }
-
-// --- the player's figure on the isle
 
 void MainScene::UpdatePlayerFigure() {
     shownAvatar = data.me->avatar;

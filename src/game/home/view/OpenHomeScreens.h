@@ -3,7 +3,7 @@
 
 class App;
 
-// Functions that open the screens behind the buttons of the home screen.
+// Functions that open screens, most of them from the home screen.
 void OpenSettingsScreen(App& app);
 void OpenAccountScreen(App& app);  // the screen on which players can delete their account
 void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts
