@@ -60,7 +60,6 @@ static std::int32_t ChooseSeed(const App& app) {
                : static_cast<std::int32_t>(app.Get<WallClock>().Now() - firstTime);
 }
 
-// Prepares a battle in which the player is alone and which this client hosts itself.
 static void HostSoloBattle(App& app, Role role) {
     const std::shared_ptr<StructUser>& me = app.Get<Data>().me;
     MatchData& match = app.Get<MatchData>();

@@ -36,7 +36,7 @@ private:
         Idle,
         Preparing,  // the game server has not confirmed the search yet
         Searching,  // no battle has been found yet
-        Stopping,   // the player has cancelled, and the game server has not responded yet
+        Stopping,   // the search was cancelled, and the game server has not responded yet
         Matched,    // a battle was found; waits until the player can enter it
         Entering
     };
