@@ -84,7 +84,7 @@ void Platform::OnMessage(std::string_view json) {
     HandleMessage(message);
 }
 
-// Handles messages from the host app that concern the whole game.
+// Handles the messages to which the game must react on every screen.
 void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:

@@ -8,8 +8,8 @@
 #include <algorithm>
 #include <fstream>
 
-// Returns the processor's frequency in MHz, or 0 if it is unknown. Phones have a file with the
-// value in kHz, other machines a line such as "cpu MHz : 2600.000" in /proc/cpuinfo.
+// Returns the processor's frequency in MHz, or 0 if it is unknown. Phones and some computers have a
+// file with the value in kHz, other machines a line such as "cpu MHz : 2600.000" in /proc/cpuinfo.
 static int GetProcessorFrequency() {
     int kilohertz = 0;
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)

@@ -7,7 +7,7 @@
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"
 
-static constexpr float frameSideUnits = 42.75f;  // layout units
+static constexpr float frameSideUnits = 42.75f;
 static constexpr int maxPhotoSide = 1024;
 // position of the photo in the profile; the game server ignores it and uses the first free one
 static constexpr int position = 6;

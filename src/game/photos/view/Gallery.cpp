@@ -62,7 +62,6 @@ void Gallery::UpdatePhotoPages() {
     }
 }
 
-// Moves and scales an image from one box on the screen to another.
 static void AnimateImageBetween(Rect& image, const Box& from, const Box& to,
                                 std::function<void()> onFinished) {
     const auto setBox = [&image](glm::vec4 box) {

@@ -118,8 +118,8 @@ void PickPicture(App& app, const WeakRefTarget& owner,
                                       onPicked = std::move(onPicked)](const fs::path& file) {
         if (ownerLifetime.HasEnded()) return;
         const std::string content = GetFileContent(file);
-        // Large photos are decoded at a reduced size. Their shorter side keeps at least this number
-        // of pixels, which is enough for cropping.
+        // Large JPEG files are decoded at a reduced size. Their shorter side keeps at least this
+        // number of pixels, which is enough for cropping.
         static constexpr int side = 2048;
         Bitmap picture = DecodePicture(std::as_bytes(std::span(content)), side);
         if (picture.pixels.empty()) return ToastPlayer(app, "这张照片打不开……");
