@@ -72,8 +72,6 @@ Task<> ProfileFriendButtons::Dislike() {
     if (response) ToastPlayer(app, "取消点赞好了！");
 }
 
-// --- starring a friend
-
 void ProfileFriendButtons::UpdateStarButton() {
     secondaryButtonText.text = starred ? "已星标" : "星标";
 }

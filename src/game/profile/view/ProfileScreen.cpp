@@ -31,7 +31,7 @@ private:
     Task<> LoadPlayerProfile();
     void ShowProfile(std::shared_ptr<StructUser> user);
 
-    void OnMore();  // opens a menu to report or remove the player
+    void OnMore();  // opens a menu to report the player, unfriend them or expel them from the guild
     void DeleteFriend();
     void ActionSheetToKickMember();
     Task<> KickFromGuild();
@@ -102,8 +102,6 @@ Task<> ProfileScreen::LoadPlayerProfile() {
         .setTransform(ui.Dp(31), ui.Dp(5), (ui.screenWidth - ui.Dp(31)) / 2, ui.Dp(1))
         .Add<ProfileFriendButtons>(userId, user->profile.name, user->starred);
 }
-
-// --- the menu
 
 RelationshipType ProfileScreen::Relationship() const {
     return app.Get<GSubjects>().relation.Get(userId).Get().value_or(RelationshipType::NONE);

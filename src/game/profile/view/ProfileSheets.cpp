@@ -112,8 +112,6 @@ private:
     CityPicker* picker = nullptr;
 };
 
-// --- panels about other players
-
 class InviteCodeSheet : public InputSheet {
 public:
     InviteCodeSheet(Object& object, std::function<void()> onSuccess)
