@@ -28,7 +28,7 @@ static const char* GetErrorText(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
-// Returns the id of a random story for a ranked duel. These stories only differ in the map.
+// Returns the id of a random story for a ranked duel. These stories only differ in map and rooms.
 static int PickRandomDuelStory() {
     static constexpr int first = 2, last = 6;
     std::random_device randomDevice;

@@ -2,7 +2,7 @@
 #include "game/data/SeasonalRank.h"
 #include "game/ui/view/Dialog.h"
 
-// Players choose an opponent for a ranked duel.
+// A dialog in which players choose an opponent for a ranked duel.
 class AlertSeasonalRankMatched : public Dialog {
 public:
     using Dialog::Dialog;

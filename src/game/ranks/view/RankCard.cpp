@@ -72,8 +72,6 @@ void RankCard::ToggleLike() {
         {"取消赞", [&app = app, user] { (void)Unlike(app, user); }}};
 }
 
-// --- the leaderboard
-
 namespace {
 
 class RankRow : public TableViewCell<RankEntry> {

@@ -81,7 +81,7 @@ RankEntry LeaderboardList::MakeRankEntry(const pantheonData& player, int rank) c
 }
 
 // Shows the rank of the signed-in player, and the level or equipment score that led to it.
-// Leaderboards are updated only once a day, so the player may have a higher level or score by now.
+// Leaderboards are updated only once a day, so the player may have another level or score by now.
 // Players without a rank see their current level or score.
 void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
     const Data& data = app.Get<Data>();
@@ -100,8 +100,6 @@ void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
          .subtitle =
              leaderboard.me > 0 ? FormatPercentile(leaderboard.me, leaderboard.totalUsers) : ""});
 }
-
-// --- the screen
 
 class RankScreen : public Screen {
 public:

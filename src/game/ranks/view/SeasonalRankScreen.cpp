@@ -37,7 +37,6 @@ private:
     SeasonLeaderboardCard& card;
 };
 
-// A leaderboard of the season.
 class SeasonLeaderboard : public TableView<SeasonalRankInfo> {
 public:
     SeasonLeaderboard(Object& object, bool isGroupLeaderboard);
@@ -98,8 +97,6 @@ Task<Pager::PageResult> SeasonLeaderboard::Load() {
     Show(std::move(all));
     co_return newPlayers.empty() ? Pager::PageResult::Last : Pager::PageResult::More;
 }
-
-// --- the screen
 
 class SeasonalRankScreen : public Screen {
 public:
