@@ -57,7 +57,7 @@ struct MoonChestPrice {
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
 constexpr int GetMoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
-// Returns whether an item has reached its highest level.
+// `count`: how many copies of the item the player has. They determine its level.
 bool IsItemAtMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);
@@ -65,8 +65,8 @@ bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items,
 // A draw of gem fragments. The kind of gem is chosen at random for each draw of a gem chest.
 struct GemDraw {
     int quality;  // 1 to 4
-    int min;      // fewest fragments; 100 fragments make a gem
-    int max;      // most fragments
+    int min;      // in fragments; 100 of them make a gem
+    int max;
 };
 struct GemCase {  // a chest with gem fragments
     int drawCount;

@@ -34,8 +34,8 @@ private:
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;  // loading progress from 0 to 1
-    // When the app starts, the loading screen stays visible at least until `Clock::realTime`
-    // reaches this time.
+    // When the app starts, signed-in players see the loading screen at least until
+    // `Clock::realTime` reaches this time.
     double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;
 };
