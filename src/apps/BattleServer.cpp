@@ -38,11 +38,9 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const TerminationSignals& signals) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    // Opens new battles in place of those that have ended. They end after a few seconds, because
-    // they expect no players.
+    // Opens new battles in place of those that have ended, because their players never join.
     const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
-            // Without expected players, the battle would end at once.
             BattleSetup setup{.matchRoomId = std::to_string(opened), .guests = {{opened + 1}}};
             setup.room.seed = opened;
             setup.room.P1.emplace();
