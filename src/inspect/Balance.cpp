@@ -192,6 +192,7 @@ std::string InspectGameBalance(const std::vector<std::string>& allArguments) {
                                   return SimulateRun(map, level, seed);
                               })));
     }
+    if (statistics.empty()) throw ContentError("there is no map " + arguments[1]);
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
         "level: level of both players\n"

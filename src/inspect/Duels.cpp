@@ -41,7 +41,7 @@ struct DuelStatistics {
     Percentiles seconds;     // duration of won duels
     Percentiles bossHealth;  // health of the boss after lost duels, in percent
     // The lowest ratio of the duration of a win to the shortest duration that the game server
-    // accepts: it would reject wins below 1.
+    // accepts: it would reject wins below 1. 0 if the player has won no duel.
     double nearest = 0;
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
@@ -120,6 +120,7 @@ DuelStatistics ComputeStatistics(int level, bool treasures, const std::vector<Du
         statistics.late += duel.hasTimedOut / count;
         duel.isWon ? seconds.push_back(duel.seconds) : health.push_back(duel.bossHealth * 100);
     }
+    if (seconds.empty()) statistics.nearest = 0;
     statistics.seconds = ComputePercentiles(std::move(seconds));
     statistics.bossHealth = ComputePercentiles(std::move(health));
     return statistics;
