@@ -34,8 +34,8 @@ struct RefusalMessage {
     bool isShownAsAlert = false;
 };
 
-// Calculates the copies from `before`, the account before the request, because the current account
-// may already contain the drawn items.
+// Counts the player's earlier copies in `before`, the account before the request, because the
+// current account may already contain the drawn items.
 static GachaResult CreateGachaResult(const Tables& tables, const StructMe& before,
                                      const std::vector<ItemRaw>& drawn) {
     const auto getTotal = [&](ItemRaw piece, std::size_t draws) {

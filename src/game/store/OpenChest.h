@@ -21,5 +21,5 @@ struct GachaResult {
     std::vector<LookItem> toItems;    // copies that the player had after it
 };
 
-// Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.
+// Opens a chest or a gift, or buys an offer. If it fails, the player sees the reason.
 Task<std::optional<GachaResult>> OpenChest(App& app, ChestToOpen chest);

@@ -48,7 +48,6 @@ static Task<Response<>> CheckCanBuyPack(App& app, int packId, int guildId) {
         {{"UserNotInThisGuild", notInGuildText}, {"HasBought", alreadyBoughtText}});
 }
 
-// Runs a purchase from the order to its confirmation.
 Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId) {
     // Block touches: a second tap on the button would place a second order.
     const LoadingOverlay overlay(app);
@@ -123,12 +122,12 @@ Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, Pay
     const int resultCode = co_await payment;
     const std::vector<std::string> possibleOrders = orders;
     const bool isResultCertain = possibleOrders.size() == 1;
-    // The result does not name its order, so any order can be removed. Only the number of orders
-    // that are still without a result is important.
+    // The result does not name its order, so this can remove the wrong one. But what matters most
+    // is how many orders are still without a result.
     orders.erase(orders.begin());
     // An order that the game server has already confirmed is no longer stored. If one of the
-    // possible orders was confirmed, this payment was for that one, and the others stay as they
-    // are.
+    // possible orders was confirmed, this payment was probably for that one, and the others stay as
+    // they are.
     const auto isOpen = [&](const std::string& orderNumber) {
         return FindPendingOrder(storage, orderNumber).has_value();
     };
@@ -148,8 +147,6 @@ std::optional<PaymentChannel> PayService::GetMiniGamePaymentChannel() const {
     return container->kind == MiniContainer::Kind::Douyin ? PaymentChannel::MiniDouyin
                                                           : PaymentChannel::MiniWechat;
 }
-
-// --- the state of an order
 
 // Asks the game server repeatedly, because it may learn of a payment a little later than the phone.
 // Starts no attempt after `Api::timeout` seconds, because the player is waiting.
@@ -271,8 +268,6 @@ bool PayService::HasPendingOrder() const {
     return std::ranges::any_of(GetPendingOrders(),
                                [this](const PendingOrder& order) { return IsPossiblyPaid(order); });
 }
-
-// --- after a purchase
 
 // Shows new purchases only on the home screen: no message may cover a fight.
 void PayService::ShowNewPurchasesIfAtHome() {

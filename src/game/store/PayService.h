@@ -33,8 +33,7 @@ public:
     // Emitted when the account contains a new purchase. The number is the time of the order, in
     // Unix seconds.
     Event<const IapProduct&, std::int64_t> purchaseCompleted;
-    // Emitted for each purchase that the player has not seen yet. Repeated until RemovePurchase is
-    // called.
+    // Emitted by ShowNewPurchases for each purchase, until RemovePurchase is called for it.
     Event<const Purchase&> purchaseFound;
 
     App& app;

@@ -5,8 +5,8 @@
 
 // What the payment app has reported about an order.
 ENUM(OrderState,
-     Open,           // no result yet, or a failed payment that may belong to another order
-     Paid,           // the order was paid
+     Open,  // no result yet, or a failed payment that may belong to another order
+     Paid,
      PaidOrAnother,  // either this order or another one was paid
      CalledOff)      // the player has cancelled the payment, or it has failed
 

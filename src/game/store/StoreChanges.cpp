@@ -27,8 +27,6 @@ void ApplyChestDraw(StructMe& me, const StoreDex& drawn) {
     AddDrawnItems(me, drawn.item);
 }
 
-// --- purchases with dust
-
 void ApplyChange(const AccountState& account, const BuyRequest& request, const StoreDex& drawn) {
     StructMe& me = account.me;
     if (request.index == winChestIndex) {
@@ -84,8 +82,6 @@ void ApplyChange(const AccountState& account, const BuyGemCaseRequest& request,
             AddCountByScheme(me.gems, gem.gemId, scheme, GetCountByScheme(gem, scheme));
 }
 
-// --- gifts
-
 void ApplyChange(const AccountState& account, const GiftFreeRequest&, const StoreDex& drawn) {
     account.me.dream.giftStar = account.now;
     ApplyChestDraw(account.me, drawn);
@@ -119,8 +115,6 @@ void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest&
     account.me.sevenDays.hasReceived = true;
     account.me.dream.moonChest0 = chests.content;
 }
-
-// --- rewards
 
 static void AddMoonDust(StructMe& me, const BasicClass& moon) {
     AddClamped(me.profile.moon, moon.ToNumber().value_or(0));
