@@ -12,8 +12,6 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/TextOutline.h"
 
-// --- the appearance of a gift
-
 static std::string GetGiftPicture(const SevenGiftItem& gift) {
     const bool isClaimed = gift.state == GiftState::UnlockClaimed;
     if (gift.day == 7) return isClaimed ? "moonChest800SevenDaysDone" : "moonChest800SevenDays";
@@ -109,8 +107,6 @@ static void ShowFinalGift(Rect& cell, const SevenGiftItem& gift) {
     }
     AddDayTitle(cell, gift);
 }
-
-// --- the dialog
 
 void Alert4SevenDays::Start() {
     card.color = UiKit::page;

@@ -15,7 +15,6 @@
 #include "game/ui/view/PanelDialog.h"
 #include "game/ui/view/PlaySFX.h"
 
-// Converts fen to whole yuan. Half a yuan is rounded to the nearest even number.
 static std::string FenToYuan(int fen) { return std::to_string(RoundToDecimals(fen / 100.0)); }
 
 namespace {

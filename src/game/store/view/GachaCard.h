@@ -11,7 +11,7 @@ public:
     struct ItemFromChest {
         LookItem delta;   // the item, with the number of copies from the chest
         LookItem before;  // the item, with the number of copies that the player had before
-        LookItem after;   // the item, with the number of copies that the player has now
+        LookItem after;   // the item, with the sum of both numbers
     };
     GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest);
     void Start() override;
@@ -59,7 +59,7 @@ private:
     Rect &itemPicture, &title, &progressBar;
     Image* progressFill = nullptr;
     Label* progress = nullptr;
-    Label* result = nullptr;  // how the item has changed
+    Label* result = nullptr;  // text about the new level, missing copies or a refund
     // Attributes before and after the item's level-up. Empty if the level stays the same, and for
     // gems.
     std::vector<Rect*> levelUpPanels;

@@ -50,8 +50,6 @@ void GiftCalendar::Update() {
         RebuildCalendarDays();
 }
 
-// --- the benefits of the card
-
 void GiftCalendar::AddCalendarHeader(Rect& content) {
     Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
     ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
@@ -93,8 +91,6 @@ void GiftCalendar::AddColumnTitles(Rect& content) {
     cardGiftsLabel = &add(9, texts.cardGiftsTitle, "");
     add(27, "免费礼物", texts.moonChestWeekdayText);
 }
-
-// --- the days
 
 std::int64_t GiftCalendar::Now() const { return app.Get<WallClock>().Now(); }
 

@@ -7,8 +7,8 @@
 #include "game/store/Products.h"
 #include "game/ui/view/Screen.h"
 
-// A screen with the daily gifts of two weeks, starting today. There is one gift for everybody and
-// one for owners of a card, which can be bought at the top of the screen. Derived classes define
+// A screen with the daily gifts of two weeks, starting today. Each day has a free gift, and one
+// that requires a card. The card can be bought at the top of the screen. Derived classes define
 // which card and gifts these are.
 class GiftCalendar : public Screen {
 public:

@@ -13,8 +13,6 @@
 
 static constexpr float rowHeight = 12, headerHeight = 22;  // layout units
 
-// --- a row
-
 class RewardTrack::Cell : public TableViewCell<Row> {
 public:
     Cell(Object& object, RewardTrack& track);
@@ -27,8 +25,7 @@ private:
     };
     Label& AddNumberLabel();
     Reward AddReward(const char* name, float left, bool isPaid);
-    // Updates the picture and text of a reward. `isPaid`: only players who have bought the track
-    // get it.
+    // Updates the picture and text of a reward. `isPaid`: only buyers of the paid rewards get it.
     void Show(const Reward& reward, bool isPaid);
 
     const UiKit& ui;
@@ -116,8 +113,6 @@ void RewardTrack::List::Start() {
             std::min(ui.Dp(rowHeight) * float(firstVisibleRow), rectScroll.GetMaxScrollOffset()));
 }
 
-// --- the screen
-
 RewardTrack::RewardTrack(Object& object, const IapProduct& product, RewardTrackTexts texts,
                          std::vector<Row> rows)
     : Screen(object), product(product), texts(std::move(texts)), rows(std::move(rows)) {}
@@ -175,8 +170,6 @@ void RewardTrack::Refresh() {
     CanBuyPaidRewardTrack() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
     list->UpdateContents();
 }
-
-// --- claims
 
 void RewardTrack::TryClaimReward(const Row& row, bool isPaid) {
     PlaySFX(app, "tap");

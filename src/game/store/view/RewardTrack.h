@@ -8,9 +8,9 @@
 
 class TagValue;
 
-// A screen with a list of rewards for progress, such as for a player's level. Each row is unlocked
-// at a certain number. It has one reward for everybody, and one for players who have bought the
-// paid rewards. Derived classes define the player's progress and how rewards are claimed.
+// A screen with a list of rewards for progress, such as for a player's level. Each row has one
+// reward for everybody, and one for players who have bought the paid rewards. Derived classes
+// define the player's progress and how rewards are claimed.
 class RewardTrack : public Screen {
 public:
     struct Row {         // the rewards for one step of the progress

@@ -74,8 +74,6 @@ void StoreCell::AddPromotion() {
                           UiKit::redDeep);
 }
 
-// --- the offer
-
 void StoreCell::Refresh() {
     SetPriceColor(price.type == MoneyType::Star ? UiKit::orange : UiKit::purple);
     textNote->rect.SetVisible(false);
@@ -149,8 +147,6 @@ void StoreCell::RefreshMoonDustPack() {
     if (index == 2) ShowCornerTag("畅销", 6);
     if (index == 5) ShowCornerTag("最超值", 7);
 }
-
-// --- purchases
 
 void StoreCell::HandleStoreCellClick() {
     switch (type) {
