@@ -1,6 +1,6 @@
 #pragma once
 #include <string_view>
 
-// Returns whether the game may open a link. Only https pages and pages of the game server are
-// allowed, which can be without https.
+// Returns whether the game may open a link. Only https pages are allowed, and pages of the game
+// server even without https.
 bool IsWebLink(std::string_view address, std::string_view gameServerUrl);

@@ -2,7 +2,8 @@
 
 #include "game/ui/view/PlaySFX.h"
 
-// Replaces each "\n" by a line break: texts in data tables contain a backslash and an "n" instead.
+// Replaces the two characters "\n" (a backslash and an "n") with a line break. Texts in data tables
+// can use this notation, because a row there is a single line.
 static std::string WithLineBreaks(std::string_view text) {
     std::string lines;
     for (; !text.empty(); text.remove_prefix(1)) {

@@ -40,7 +40,7 @@ protected:
     void SetCardLeft(float pixels);
     void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);
 
-    // Positions are in layout units from the top left corner of the card.
+    // `top` is the distance from the top of the card, in layout units.
     Label& AddTitle(const std::string& text, float top);
     Rect& AddButton(const std::string& text, float top);
 

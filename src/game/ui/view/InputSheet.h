@@ -16,8 +16,8 @@ public:
 
 protected:
     void SetUI(const std::string& stringTitle, std::function<void()> onButtonClick);
-    // Adds title and button, and opens the panel. For a text of several lines or for other content:
-    // `heightContent` is the height of what is between title and button, in layout units.
+    // Adds title and button, and opens the panel. `heightContent` is the height of the space
+    // between them, in layout units. Without it, a text field with one line fits there.
     void SetUI(const std::string& stringTitle, float heightContent,
                std::function<void()> onButtonClick);
     // a multiline field fills the panel's content area

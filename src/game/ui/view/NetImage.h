@@ -9,6 +9,6 @@ struct Bitmap;
 // shown.
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type);
 
-// Decodes a photo for RemoteImageLoader. Returns null if the bytes are not an image, or are a
-// JPEG with too many pixels.
+// Decodes a downloaded photo. Returns null if the bytes are not an image, or are a JPEG with too
+// many pixels.
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes);
