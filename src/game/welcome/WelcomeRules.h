@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-// Rules for what new players enter.
+// Checks of the real names and identity card numbers that new players must enter.
 
 // Checks the length and the check digit of an identity card number.
 bool isRightID(std::string_view id);

@@ -10,5 +10,5 @@ void OnTap(Rect& rect, TouchHandler action);       // same as OneClickRx, with a
 // read yet.
 void OnBackdropClick(Rect& rect, TouchHandler action);
 
-// Returns whether the finger moved too far for a click, for example to go back or to steer.
+// Returns whether the finger has moved too far for a click, for example because the player steers.
 bool IsSwipe(const TouchEvent& click);

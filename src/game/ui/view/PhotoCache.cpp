@@ -14,7 +14,8 @@ void SharedPhoto::Load() {
     if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Download());
 }
 
-// Retries a few times, because the connection may be bad. If all attempts fail, there is no photo.
+// Retries a few times, because the connection may be bad. If all attempts fail, the next call of
+// Load tries again.
 Task<> SharedPhoto::Download() {
     constexpr double firstRetryDelay = 2, maxRetryDelay = 32;
     auto& loader = app.Get<RemoteImageLoader>();

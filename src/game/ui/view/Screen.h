@@ -13,7 +13,7 @@ public:
     explicit Screens(App& app) : app(app) {}
 
     std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest first
-    // Emitted when a screen changes its state.
+    // Emitted with the new state of a screen when it changes.
     Event<VCState> vcState;
     bool IsSceneCovered() const;
 

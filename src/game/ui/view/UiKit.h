@@ -12,7 +12,8 @@ public:
     explicit UiKit(glm::vec2 screen);
 
     const float screenWidth, screenHeight;
-    static constexpr float gameWidth = 1242, gameHeight = 2688;  // size of the portrait design
+    // Size of the screen for which the game was designed, in pixels.
+    static constexpr float gameWidth = 1242, gameHeight = 2688;
 
     // On screens wider than 9:16, such as tablets, the game only uses a 9:16 column in the middle.
     bool isPad() const;
@@ -61,7 +62,7 @@ public:
     static Color GetGlowColor(int quality);  // colour of the glow behind an item's picture
     static void QualityTitle(Label& text, int quality);  // colours an item's name by its quality
     // Colours the frame of an item's picture by its quality. `isMyEnhanceTreasure` selects the
-    // frame for treasures in battle.
+    // frame of the treasure that appears beside a player's health bar.
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
