@@ -24,13 +24,13 @@ namespace {
 // With the option --json, these records are printed.
 
 struct PrintedAttributes {
-    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // ids of the attributes
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // their values
+    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // AttrKey or ability; 0: unused
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;
     RECORD(PrintedAttributes, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
 struct PrintedSuit {
-    bool active = false;       // whether this loadout contains the complete suit
+    bool active = false;       // whether this loadout contains a complete legendary suit
     std::int32_t equipId = 0;  // id of the suit's skill; the tables also call it `equipId`
     std::int32_t level = 0;
     float value1 = 0, value2 = 0;  // numbers in the description of the suit's skill

@@ -8,9 +8,9 @@
 
 class CommandArguments;
 
-// Plays battles from a script of commands, without a screen and as fast as possible, with a server
-// and a client for each player. Before a battle, special commands choose its map, players, boss and
-// first room. All others are the developers' commands that can be used in any battle.
+// Plays battles from a script of commands, without a screen and as fast as possible. The server and
+// all clients run in this process. Before a battle, special commands choose its map, players, boss
+// and first room. All others are the developers' commands that can be used in any battle.
 class BattleScript {
 public:
     explicit BattleScript(std::filesystem::path folder) : folder(std::move(folder)) {}

@@ -46,7 +46,8 @@ struct DuelStatistics {
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 
-// Returns seven treasures, chosen as players do: one family after another, from its lowest tier up.
+// Returns seven treasures that a boss can have: one random family after another, from its lowest
+// tier up.
 std::vector<TreasureItem> ChooseTreasures(const Tables& tables, std::uint32_t seed) {
     static constexpr std::size_t maxTreasures = 7;
     std::vector<TreasureItem> chosen;

@@ -34,8 +34,8 @@ protected:
     void AddButton(std::string text, float top, std::function<void()> onClick);
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
-    // Shows the loading overlay until the game server has answered the request. Then shows the next
-    // of the new player's first steps, or an error.
+    // Shows the loading overlay during the request. Then continues with the next step, or shows an
+    // error.
     Task<> Submit(Task<Response<>> request, std::string errorText);
     void ShowNextWelcomeStep() { app.Get<WelcomeScene>().NextStep(); }
 
@@ -102,8 +102,6 @@ Task<> StepScreen::Submit(Task<Response<>> request, std::string errorText) {
     if (response) co_return ShowNextWelcomeStep();
     ToastPlayer(app, response.status == RequestStatus::NoResponse ? noNetworkText : errorText);
 }
-
-// --- real name
 
 // The law requires the game to check the real names of players. Name and number must neither be
 // stored on this phone nor written to the log.
@@ -183,8 +181,6 @@ void WelcomeRealName::ShowError(const Response<>& response) {
     alert.arg = 2;
 }
 
-// --- nickname
-
 class WelcomeName : public StepScreen {
 public:
     explicit WelcomeName(Object& object)
@@ -208,8 +204,6 @@ private:
 
     TextField& name;
 };
-
-// --- appearance
 
 class WelcomeChangeLook : public StepScreen {
 public:
@@ -238,8 +232,6 @@ private:
 
     StructAvatar avatar;
 };
-
-// --- photos
 
 class WelcomeImage : public StepScreen {
 public:
