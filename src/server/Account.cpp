@@ -59,7 +59,6 @@ static Reply<> UpdateProfileText(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// Marks one of a new player's first tasks as done.
 static Reply<BasicClass> CompleteOnboardingTask(GameServer&, const PlayerRecord& caller,
                                                 const OnboardingUpdateRequest& request) {
     std::string tasks = caller.me.dream.onboarding;

@@ -12,7 +12,7 @@
 #include "server/Tokens.h"
 #include "server/Users.h"
 
-// All times are in seconds.
+// These times are in seconds.
 
 static constexpr int openTimeout = 15;  // a battle has failed if no host opens it within this time
 // If a battle server has not opened a battle this long after its creation, this process hosts the

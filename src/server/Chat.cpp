@@ -15,7 +15,7 @@
 #include "server/PlayerRecords.h"
 #include "server/Tokens.h"
 
-// Older messages of a conversation are deleted.
+// If a conversation has more messages than this, the oldest are deleted.
 static constexpr int maxMessagesPerConversation = 10'000;
 
 // Returns the number for a new change in any chat. Clients send the last number that they know, to

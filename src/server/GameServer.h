@@ -45,7 +45,6 @@ public:
     };
     GameServer(const Options& options, const Tables& tables, const Settings& settings);
 
-    // The IP address on which the server listens.
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
     bool IsEncrypted() const { return tls != nullptr; }  // whether the server uses HTTPS
@@ -83,7 +82,6 @@ public:
     // Moves the server's time. The time stays moved after a restart.
     void MoveClock(std::int64_t seconds);
 
-    // Other parts of the server use the following members directly.
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;

@@ -94,7 +94,7 @@ static Reply<BasicClass> ClaimGuildReward(GameServer&, const PlayerRecord& calle
 // One of the seven gifts for new players: either items from a star chest, or moon chests.
 struct SevenDaysGift {
     std::vector<ItemRaw> item;  // empty if the gift is moon chests
-    std::int32_t content = 0;   // unopened moon chests of the player after receiving the gift
+    std::int32_t content = 0;   // moon chests that the player can open for free after this gift
     RECORD(SevenDaysGift, item, content)
 };
 struct SevenDaysRequest {

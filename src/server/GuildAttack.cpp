@@ -63,8 +63,8 @@ static GuildPkBattle DescribeGuildAttack(GameServer& server, const PlayerRecord&
     return battle;
 }
 
-// Returns whether the player has started this attack less than a minute ago. In that case the
-// client has repeated the request, because the reply was lost, and must get the same attack again.
+// Returns whether the player has started this attack less than a minute ago. If they start it again
+// in this time, the reply may have been lost, so they get the same attack.
 static bool HasJustStartedAttack(GameServer& server, const PlayerRecord& caller,
                                  const std::optional<GuildMatchup>& matchup) {
     constexpr int retryPeriod = 60;
@@ -186,8 +186,8 @@ static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchu
     EndMatchupIfOver(server, matchup);
 }
 
-// Ends an attack whose result was not reported. It counts as lost: it beats no defender, and gives
-// the other guild the full points for one defender.
+// Ends an attack whose result was not reported. It counts as lost, as if the attacker had lost all
+// health without hurting a defender.
 void ForfeitGuildAttack(GameServer& server, PlayerRecord& player) {
     auto matchup = FindMatchupOfAttack(server, player);
     const bool isOpen = !player.attack.token.empty() && !player.attack.hasResult && matchup &&

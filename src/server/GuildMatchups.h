@@ -73,7 +73,7 @@ std::optional<GuildMatchup> FindLatestMatchup(GameServer& server, std::int32_t g
 std::optional<GuildMatchup> FindMatchupToday(GameServer& server, std::int32_t guild);
 std::optional<GuildMatchup> FindMatchupOfAttack(GameServer& server, const PlayerRecord& attacker);
 void SaveMatchup(GameServer& server, const GuildMatchup& matchup);
-// Ends the matchup if all attacks are done, or if the day is over and no attack is open. Saves it
+// Ends the matchup if no attack is open, and either no more can follow or the day is over. Saves it
 // in any case.
 void EndMatchupIfOver(GameServer& server, GuildMatchup& matchup);
 // Reverts the result of a matchup, so that a late report can change it.

@@ -378,8 +378,8 @@ static Reply<GuildApplyResponse> ApproveGuildApplication(GameServer& server,
     const auto guild =
         application ? FindGuildLedBy(server, caller, application->guildId) : std::nullopt;
     if (!guild) return Refusal{"GuildApplyNotFound"};
-    // The leader has already accepted this application. The client repeats the request if the reply
-    // was lost.
+    // The leader has already accepted this application, but may accept it again if the reply was
+    // lost.
     if (application->status == GuildApplyStatus::Approved) return GuildApplyResponse{*application};
     if (application->status != GuildApplyStatus::Pending) return Refusal{"GuildApplyNotFound"};
     if (guild->members >= maxGuildMembers) return Refusal{"GuildFull"};

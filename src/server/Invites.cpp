@@ -19,7 +19,7 @@ static constexpr int secondsToAccept = 600;
 // A row of the table with teams and invitations. Without player 2, it is an invitation.
 struct Invite {
     std::int32_t id = 0, player1 = 0, player2 = 0;
-    std::int32_t version = 0;         // of the app with which player 1 sent the invitation
+    std::int32_t version = 0;         // app version with which player 1 sent the invitation
     std::int64_t time = 0;            // when player 1 sent the invitation, in Unix seconds
     std::int32_t won1 = 0, won2 = 0;  // snowball fights won by each player
 

@@ -39,7 +39,7 @@ void Leaderboards::LoadLeaderboards() {
     // true only before the very first leaderboards are created
     if (!LastRebuiltOn(server.database)) {
         SaveLeaderboards(server);
-        server.Commit();  // saves the leaderboards before they are shown
+        server.Commit();  // otherwise, a refused request would delete them again
     }
     const std::int64_t savedDay = *LastRebuiltOn(server.database);
     if (leaderboardDay == savedDay) return;

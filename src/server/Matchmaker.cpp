@@ -110,8 +110,6 @@ bool Matchmaker::IsFromPreviousPhone(const Player& player) const {
     return signIn.deed > 0 && server.currentRequest.id.IsLaterInSession(signIn);
 }
 
-// --- finding battles
-
 void Matchmaker::Update() {
     const std::int64_t now = server.clock.MonotonicSeconds();
     if (std::exchange(updatedAt, now) == now) return;  // once a second is enough

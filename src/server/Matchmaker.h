@@ -20,9 +20,9 @@ public:
         RequestId createRequest{};  // the request that has started the search
         bool isWithFriend = false;
         std::int32_t companion = 0;  // the friend, or the stranger with whom the player was matched
-        std::int32_t version = 0;    // of the app
+        std::int32_t version = 0;    // app version
         std::int32_t mode = 0;       // a TeamPlayMode
-        std::int32_t level = 0;      // of the player who has started the search
+        std::int32_t level = 0;      // level of the player who has started the search
         std::int32_t battle = 0;     // number of the battle that was found; 0 if none
         std::int64_t startedAt = 0;
         // How often the player was matched with a stranger who then left before the battle.

@@ -86,8 +86,9 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
     // accepted, whatever its token is.
     const auto [tokenEntry, isFirst] = chatTokens.try_emplace(player, request.token);
     if (tokenEntry->second != request.token) return sendReply(signedInElsewhere);
-    // If the player has missed notices, without a connection or because the server has restarted,
-    // make the client reload the account and the team.
+    // The player may have missed notices, because they were offline or the server has restarted.
+    // The first notice makes their client reload the account and the team. The second one makes the
+    // companion's client reload the team, in which the player is online again.
     const bool hasMissedNotices =
         isFirst ? request.lastHeard > 0 : !noticeListeners.contains(player);
     if (hasMissedNotices) {
