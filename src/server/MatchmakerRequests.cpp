@@ -63,7 +63,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
         return matchmaker.Describe(player);
     if (isWithFriend) {
         // Returns the existing search if the friend has already started one for both players, or if
-        // the client has sent this request twice.
+        // the player searches again because the response was lost.
         const bool isSearching = player.state == Created || player.state == Searching;
         if (isSearching && player.search.isWithFriend) return matchmaker.Describe(player);
         if (const auto refusal = WhyCannotStart(server, partner)) return *refusal;
