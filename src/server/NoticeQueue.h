@@ -22,7 +22,7 @@ public:
     void QueueNotice(std::int32_t player, Notice notice) {
         unsentNotices.push_back({player, std::move(notice)});
     }
-    // Queues the message that the player's chat has changed. `change` is the number of the change,
+    // Queues the notice that the player's chats have changed. `change` is the number of the change,
     // and `sender` the player who has written a new message, or 0.
     void QueueChatChangeNotice(std::int32_t player, std::int64_t change, std::int32_t sender = 0) {
         unsentNotices.push_back({player, {}, change, sender});
@@ -36,7 +36,8 @@ public:
     void SendQueuedNotices();
     void DiscardUnsentNotices() { unsentNotices.clear(); }
 
-    // Signs out the player's other phone; returns the new phone's token.
+    // Called when a phone signs in to the chat. Signs out the phone that the player used before,
+    // and returns the token that the new one must send with its requests for notices.
     std::string CreateChatToken(std::int32_t player);
     using SendReply = std::function<void(std::string_view text)>;
     void HandlePoll(

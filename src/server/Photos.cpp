@@ -16,7 +16,7 @@
 #include "server/SeedPictures.h"
 
 static constexpr int largePhotoSize = 1024, smallPhotoSize = 256;
-// Larger photos are rejected. Clients shrink photos before they send them.
+// Larger photos are rejected. Clients shrink the photos that players choose to 1024 * 1024 pixels.
 static constexpr std::size_t maxPixels = 2048 * 2048;
 static constexpr int uploadTimeout = 600;
 static constexpr std::string_view urlFolder = "/profile/", fileExtension = ".JPG";
@@ -237,7 +237,6 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& call
     if (photo == photos.imageList.begin()) UpdateNameAndPhotoInChats(server, caller.Id());
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoFields));
-    // Keep the photo if a guild uses it.
     server.database.Execute(
         "DELETE FROM photo WHERE name = ? AND player = ? "
         "AND name NOT IN (SELECT avatar FROM guild)",

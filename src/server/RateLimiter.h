@@ -6,7 +6,8 @@
 // disk. It allows 240 changes at once, and one more for each second that passes.
 class RateLimiter {
 public:
-    // Returns whether the player may make this many changes now. `now` is in seconds.
+    // Returns whether the player may now do something that counts as `cost` changes. `now` is in
+    // seconds.
     bool IsWithinLimit(std::int64_t player, std::int64_t now, int cost = 1) const;
     bool TryConsumeLimit(std::int64_t player, std::int64_t now, int cost = 1);
 

@@ -153,7 +153,7 @@ static Reply<PromotionItemRewardResponse> ClaimFestivalItem(
         case PromotionType::PromotionSpecifiedLookItem: {
             const LookMeta* lookItem =
                 server.tables.GetLook(promotion->itemId, promotion->itemType);
-            // the item no longer exists in the game's tables
+            // null if the item no longer exists in the game's tables
             if (!lookItem) return Refusal{"NoValidPromotion"};
             ChestDraw draw(server, caller);
             draw.AddItem({lookItem->id, promotion->itemType, lookItem->quality});

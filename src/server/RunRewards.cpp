@@ -107,7 +107,7 @@ void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup) {
     constexpr int maxAge = 24 * 3600;
     StructInfos room{.room = setup.BattleNumber(), .mode = setup.room.mode};
     for (const auto playerField : {&StructInfos::P1, &StructInfos::P2, &StructInfos::pvpBoss}) {
-        // Store only the ID and the season card of each player.
+        // Of the players' data, the rewards only need the ID and the season card.
         if (!(setup.room.*playerField)) continue;
         (room.*playerField).emplace().profile.user = (setup.room.*playerField)->profile.user;
         (room.*playerField)->card = (setup.room.*playerField)->card;

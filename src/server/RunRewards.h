@@ -32,7 +32,7 @@ struct PlayedRun {  // how a run has ended for one of its players
 void RewardRunPlayers(GameServer& server, const StructInfos& room,
                       const std::vector<PlayedRun>& players);
 
-// Lets the winner of a snowball fight claim moon dust, and counts the win for the team.
+// Lets the winner of a snowball fight claim moon dust, and counts their wins against this friend.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
 // Doubles the rewards of the player's last run if they ordered a season card before they returned

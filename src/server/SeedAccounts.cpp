@@ -304,7 +304,7 @@ void AccountSeeder::SimulateDuels() {
                 enemies->infoEnemies[RandomBelow(std::ssize(enemies->infoEnemies), random)].user,
                 RandomBelow(5, random) < 3);
     }
-    // The account "level15" gets a duel that it has lost, so that testers can try the rematch.
+    // Level30 beats the boss that copies Level15, so that testers can take revenge as Level15.
     SetDuelEnemy(players[Level30], players[Level15].id);
     SimulateDuel(players[Level30], players[Level15].id, true);
 }
@@ -337,7 +337,6 @@ void AccountSeeder::AddLikesBetweenPlayers() {
         }
 }
 
-// Adds what is special about each test account.
 void AccountSeeder::AddSpecialCasesToTestAccounts() {
     const auto editAccount = [&](int accountIndex) -> PlayerRecord& {
         return *server.players.FindForUpdate(players[accountIndex].id);
@@ -396,7 +395,7 @@ void AccountSeeder::PutGemsIntoEquipment(const GeneratedPlayer& player) {
                 SendRequest(player, AttachOrReplaceGemRequest{item.itemId, int(item.type), gem});
 }
 
-// Some friends of each test account have written to it.
+// Sends messages from friends to three of the test accounts.
 void AccountSeeder::AddUnreadMessages() {
     constexpr const char* texts[] = {"明天还一起玩吗？", "昨天那个首领太难了！", "谢谢你救我～",
                                      "你的新帽子真好看"};

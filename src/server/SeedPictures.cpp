@@ -220,7 +220,8 @@ private:
         colours[pixel] = glm::mix(colours[pixel], colour, coverage);
     }
 
-    // Calls visit(pixel, distance) for all pixels up to `maxDistance` away from the shape.
+    // Calls visit(pixel, distance) for all pixels up to `maxDistance` away from the shape, and for
+    // some farther ones.
     void ForEachPixelNear(const HeadPart& shape, float maxDistance, auto visit) const {
         for (const float mirror : {1.0f, -1.0f}) {
             if (mirror < 0 && !shape.isMirrored) break;

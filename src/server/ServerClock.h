@@ -18,8 +18,8 @@ struct ServerClock {
         return elapsedSeconds;
     }
 
-    // Stops the clock while a request is handled, so that everything in the request happens in the
-    // same second.
+    // Stops the clock for as long as this object exists, so that everything in a request happens in
+    // the same second.
     struct FreezeTime {
         explicit FreezeTime(ServerClock& clock) : clock(clock) {
             clock.frozenTime = std::time(nullptr);

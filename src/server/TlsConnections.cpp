@@ -16,7 +16,7 @@
 
 #include "engine/core/Files.h"
 
-// Time for a handshake, and for each encrypted record.
+// Maximum time until a handshake is finished, or until an encrypted record has arrived completely.
 static constexpr std::chrono::seconds receiveTimeout{60};
 // Maximum number of open handshakes. Each takes up to 65 KB of memory.
 static constexpr std::size_t maxHandshakes = 2'000;

@@ -34,7 +34,7 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
                        .card = me.dream.card,
                        .guild = FindGuildOf(server, player),
                        .honor = me.honor};
-    // Clients only read the fields of the first loadout. So copy the selected loadout into them.
+    // Of other players, clients only read the first loadout. So copy the selected one there.
     for (StructItem& item : user.item) {
         item.position = GetPositionByScheme(item, scheme);
         item.gems = GetGemsByScheme(item, scheme);
