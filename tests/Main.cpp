@@ -7,7 +7,7 @@
 std::filesystem::path SourceFolder() { return SOURCES; }
 
 int main(int argumentCount, char** arguments) {
-#if !__has_feature(address_sanitizer)  // it prints a better report
+#if !__has_feature(address_sanitizer)  // the sanitizer prints a better report
     InstallCrashHandler();
 #endif
     return doctest::Context(argumentCount, arguments).run();

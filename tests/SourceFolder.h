@@ -1,5 +1,5 @@
 #pragma once
 #include <filesystem>
 
-// Returns the root folder of the project's sources.
+// Returns the root folder of the repository.
 std::filesystem::path SourceFolder();

@@ -128,7 +128,7 @@ TEST_CASE(
     propRenderer.kind = ModelInstance::Prop;
 
     RenderTarget target({80, 80});
-    // Counts the pixels that change when props in front of the player turn half transparent.
+    // Counts the pixels that change when the tree in front of the player turns half transparent.
     const auto countChangedPixels = [&] {
         playerRenderer.isVisibleBehindProps = false;
         stage.Draw(target);

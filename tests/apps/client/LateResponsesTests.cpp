@@ -215,7 +215,7 @@ struct SlowClient {
     // Every combination of screens and dialogs that were open together.
     std::set<std::string> openedPages;
     Scenes& scenes = StartClient();
-    static constexpr auto accountName = "guild";  // a seeded account with a guild
+    static constexpr auto accountName = "guild";  // the test account that leads a guild
 };
 
 // A client in the home scene, after its guild has been loaded and all responses have arrived.
@@ -945,7 +945,7 @@ TEST_CASE_FIXTURE(
         "SELECT id FROM guild WHERE id != ? LIMIT 1", myGuildId);
     JoinGuild(world.server, *world.server.players.FindForUpdate(bob.id), other);
     world.server.Commit();
-    // This request gets no response, so the client must count the applications in the list.
+    // The client cannot reload the count of new applications, so opening the list must reset it.
     unansweredRequestPath = GuildApplyUnreadCountRequest::path;
     OpenGuildApplies(app);
     WaitUntil([&] { return GetGuildService().newApplyCount.Get() == 0; });

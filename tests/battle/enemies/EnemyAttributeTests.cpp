@@ -14,7 +14,7 @@ TEST_CASE(
         int expectedHpMax, expectedAttack;
     } rows[] = {
         {MonsterRole::MELEE, 1000, 100, noGrowth, Party::TwoPlayers, 1160, 154},
-        // 38.5 is rounded to the nearest even number.
+        // 25 * 1.54 is 38.5, which is rounded to the nearest even number.
         {MonsterRole::MELEE, 1000, 25, noGrowth, Party::TwoPlayers, 1160, 38},
         {MonsterRole::MELEE, 1000, 15, noGrowth, Party::TwoPlayers, 1160, 23},
         {MonsterRole::MELEE, 999, 99, highGrowth, Party::OnePlayer, 1198, 108},

@@ -114,7 +114,8 @@ TEST_CASE("players and enemies target the nearest living opponent within reach")
     placeEnemies(0, 0);
     CHECK(FoundPlayerFarthest(firstEnemy) == 0);
 
-    // A player attacks only the nearest enemy, and only if it is in reach.
+    // Player::FoundEnemy goes through the list in order, and ignores enemies that are farther away
+    // than an earlier one. So the second enemy is not the target here, although it is in reach.
     me.attribute.final.attackRange = 2;
     firstEnemy.attribute.final.bodyRadius = 0.5f;
     secondEnemy.attribute.final.bodyRadius = 4;
