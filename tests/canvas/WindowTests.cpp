@@ -102,7 +102,7 @@ TEST_CASE("each window receives only its own touches and keys, once per frame") 
     CHECK(first.recordedEvents == "d0:10,940 m0:30,940 u0:30,940 down930 ");
     CHECK(second.recordedEvents == "d0:270,720 d1:0,0 u0:270,720 key27 key118! key256 ");
 
-    // When the player switches to another app, a finger on the screen is reported as lost.
+    // When the player switches to another app, touches that have not ended are cancelled.
     second.recordedEvents.clear();
     second.SendWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     second.app.RunFrame();

@@ -6,8 +6,7 @@
 #include "simulation/SimBattle.h"
 #include "tests/Mutate.h"
 
-// Returns a random remote call in the format that clients use: for any object, with random
-// arguments.
+// Returns a remote call in the format that clients use, with random content. Some are cut off.
 static Net::Bytes MakeRandomCall(std::mt19937& random) {
     static constexpr std::size_t sizes[] = {0, 4, 8, 10, 12, 16, 24};
     static constexpr std::uint8_t edgeValues[] = {0, 1, 2, 3, 127, 128, 255};

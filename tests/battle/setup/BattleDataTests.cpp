@@ -22,8 +22,7 @@ const BattleContent& GetSharedBattleContent() {
     return content;
 }
 
-// One peer of a battle between players of the given levels. Level 0 means that there is no such
-// player.
+// One peer of a battle. If a player's level is 0, the battle does not have this player.
 struct TestPeer {
     explicit TestPeer(ModeType mode,
                       MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})

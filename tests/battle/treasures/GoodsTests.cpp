@@ -79,7 +79,7 @@ TEST_CASE(
     buyer.GainCoins(1);
     visit.battle.Run(1);
     myGoods.RequestTreasure(goods[1]);
-    // Sent before the first response has arrived, without any coins left.
+    // Sent before the first response has arrived. The coins are not enough for both treasures.
     myGoods.RequestTreasure(goods[0]);
     visit.battle.Run(1);
     CHECK(buyer.treasures.state.treasureList == Ids{goods[1]});

@@ -16,7 +16,7 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"
 
-// Checks that models, effects and sounds exist that the game looks up by name.
+// Checks that the models, pictures, effects and sounds exist that the game looks up by name.
 namespace {
 
 class ContentCheck {

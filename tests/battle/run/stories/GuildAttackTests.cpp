@@ -19,7 +19,7 @@
 
 namespace {
 
-// A single player attacks another guild. No fighter moves or attacks by itself.
+// A single player, who stands still, attacks another guild.
 struct GuildAttackFight {
     GuildAttackFight(GuildWarInfo attack, std::vector<std::int32_t> remainingDefenders)
         : host(ModeType::HOSTSTORY, 1, {.story = 12, .usesBots = false, .killsEnemies = false}) {

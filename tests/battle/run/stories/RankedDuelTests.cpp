@@ -18,8 +18,7 @@
 
 namespace {
 
-// A duel between a single player and a boss that has another player's equipment. No fighter moves
-// or attacks by itself.
+// A duel between a player, who stands still, and a boss that has another player's equipment.
 struct RankedDuel {
     explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
         : host(ModeType::HOSTSTORY, 1, MakeOptions(std::move(boss))) {
