@@ -569,7 +569,7 @@ TEST_CASE("a deleted chat reappears with newer messages only") {
     CHECK(bob.Await(bob.im.GetHistory(conversationId, 0, "", 10)).data.messageList.size() == 2);
 
     // Ann is muted, so her next message fails. Deleting the chat must also remove this message,
-    // even if the server does not respond.
+    // even if the response to the deletion is lost.
     REQUIRE(ann.Await(ann.api.Call<EditPlayerRequest>(ann.GetUserId(), R"({"isMuted":true})")));
     ann.im.QueueMessage(ann.MakeMessage(bob, "在！"));
     ann.WaitFor(

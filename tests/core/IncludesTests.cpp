@@ -42,8 +42,8 @@ static constexpr std::string_view folders[] = {
     "game/battle/enemies/view", "game/battle/traps/view", "game/battle/snowballs/view",
 
     // The screens, and the view of a battle. A screen can directly open screens from earlier
-    // folders in this list. Those from later folders need a function that
-    // is declared in an earlier folder, for example in game/ui/view/OpenScreens.h.
+    // folders in this list. To open one from a later folder, it needs a function that is declared
+    // in an earlier folder, for example in game/ui/view/OpenScreens.h.
     "game/equipment/view", "game/store/view", "game/photos/view", "game/guild/view",
     "game/ranks/view", "game/achievements/view", "game/profile/view", "game/match/view",
     "game/chat/view", "game/battle/treasures/view", "game/home/view", "game/battle/npcs/view",

@@ -71,7 +71,7 @@ void FakeConnection::ReportLoss(const PendingResponse& pending) const {
     if (!isMessageLossUnnoticed) SetResponse(pending, {.status = 502});
 }
 
-// --- replaces the HTTP client in this program
+// These functions replace the HTTP client in this program.
 
 Web::Web(App& app, const std::filesystem::path&) : app(app), curlMultiHandle(nullptr) {}
 Web::~Web() = default;

@@ -76,8 +76,6 @@ void RandomEvening::Log(const std::string& text) {
     log += time + text + "\n";
 }
 
-// --- faults
-
 void RandomEvening::ReportServerErrors() {
     world.server.log.writeLine = [this](auto words) { AddFault("server: " + std::string(words)); };
 }

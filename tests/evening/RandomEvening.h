@@ -85,7 +85,6 @@ struct RandomEvening : SimulatedServer {
     double Now() const { return double(frameCount) / 60; }
     void Log(const std::string& text);
 
-    // These functions find faults.
     void ReportServerErrors();
     void AddFault(const std::string& fault);
     void CheckShownValues(RandomPlayer& me);

@@ -63,8 +63,6 @@ RandomPlayer::RandomPlayer(RandomEvening& evening, const std::string& name)
         };
 }
 
-// --- the app
-
 void RandomPlayer::OpenApp() {
     connection.unansweredSince.clear();
     phone = std::make_unique<TestPhone>(evening.world, name, connection, phoneFolder);
@@ -123,7 +121,7 @@ void RandomPlayer::CloseApp() {
 Task<> RandomPlayer::PlayGame() {
     while (true) {
         if (!phone->data.me) {
-            phone->tasks.clear();  // these tasks ended when the player was signed out
+            phone->tasks.clear();  // ends what the player was doing when signed out
             co_await phone->EnterGame();
             if (goal) phone->tasks.push_back(PursueGoal());
         }
@@ -162,8 +160,6 @@ Task<> RandomPlayer::PursueGoal() {
     co_await me.RetryUntilDone([&] { return attempt(this); });
     ++achievedCounts[std::exchange(goal, nullptr)];
 }
-
-// --- payments
 
 // Tries up to four times to buy a product, until the purchase is shown.
 Task<> RandomPlayer::BuyProduct() {
@@ -232,8 +228,6 @@ Task<> RandomPlayer::SimulatePayment(std::string order, int responseId) {
         me.ReceivePaymentResult(responseId, response);
 }
 
-// --- battles
-
 bool RandomPlayer::HasCompanion() const {
     return std::ranges::any_of(evening.players, [this](const RandomPlayer& other) {
         return &other != this && other.IsInBattle() &&
@@ -271,8 +265,6 @@ Task<> RandomPlayer::FinishBattle() {
     me.account.RequestReload();
     me.payService.ShowNewPurchases();
 }
-
-// --- at home
 
 namespace {
 

@@ -33,7 +33,7 @@ json GetFinalState(ScriptedEvening& evening) {
         json &phone = end[who->name] = GetShownState(*who),
              &kept = end["server"][who->name] = AsJson(*server.players.Find(who->GetUserId()));
         for (json* me : {&phone["me"], &kept["me"]})
-            SortJsonList((*me)["item"]);  // the order is random
+            SortJsonList((*me)["item"]);  // a lost message can change their order
         kept["duel"].erase("token");
     }
     for (const char* table : {"likes", "report", "guild", "guildApply", "invite", "run", "fight",

@@ -45,7 +45,8 @@ struct ScriptedEvening : TwoPhones {
 
     void Play();
 
-    // --- steps of the evening; they throw an exception if they take too long
+    // RepeatUntilDone, WaitForBothPlayers and PlayBattle are the steps of the evening. They throw
+    // an exception if they take too long.
 
     // Repeats an action until it succeeds, and waits for that. If the phone is offline, the evening
     // continues with the next step, while the phone keeps repeating the action.
@@ -76,8 +77,6 @@ struct ScriptedEvening : TwoPhones {
         WaitForBothPlayers([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
     }
 
-    // --- implementation
-
     static bool HasFinishedActions(const TestPhone& who) {
         return std::ranges::all_of(who.tasks, &Task<>::IsDone);
     }
@@ -94,8 +93,6 @@ struct ScriptedEvening : TwoPhones {
         if (loss.isOfflineAfterwards) who.connection.offlineUntil = FakeSystem::now + 12;
         return loss.delivery;
     }
-
-    // --- battles
 
     // Searches, and waits in the battle for the companion. Returns false if the companion does not
     // come.

@@ -171,7 +171,7 @@ static std::string Differences(const json& expected, const json& found) {
 
 // Plays an evening on which this message is lost. Returns how its final state differs from `end`.
 static std::string PlayAndFindDifferences(const LostMessage& loss, const json& end) try {
-    constexpr int maxSeconds = 60;  // until phones and server agree again
+    constexpr int maxSeconds = 60;  // until the state must be the same as `end`
     ScriptedEvening evening(loss);
     evening.Play();
     std::string differences;
@@ -185,8 +185,9 @@ static std::string PlayAndFindDifferences(const LostMessage& loss, const json& e
     return fault.what();
 }
 
-// Plays ten of these evenings. FUZZ=1000 plays all. With LOSS="ann /api/item 2 answer", only
-// evenings whose name contains this text are played.
+// Loses another message on each evening. By default, this plays ten evenings; with FUZZ=1000, one
+// for each possible loss. With LOSS="ann /api/item 2 answer", it only loses messages whose
+// LostMessage::Name contains this text.
 TEST_CASE(
     "the same actions of two friends lead to the same final state, whichever network message is "
     "lost") {
