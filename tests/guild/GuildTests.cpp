@@ -84,8 +84,8 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.unreadAttackCount.Set(2);
-    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // this phone receives no notices, so the reload
-                                                   // must detect it
+    // Cleo's phone receives no notices, so only this request shows that she was removed.
+    cleo.Await(cleo.guild.RefreshMyGuildAsync());
     cleo.WaitUntilSynced();
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountGuildNews(world.server.clock.Now()) == 0);

@@ -203,7 +203,7 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     };
     loseConnections(1'000);
     const int memoryBefore = server.GetMemoryInMegabytes();
-    loseConnections(server.isEncrypted ? 4'000 : 19'000);  // handshakes take longer
+    loseConnections(server.isEncrypted ? 4'000 : 19'000);  // fewer with TLS, which is slower
     CHECK(server.CountOpenFiles() < 50);
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
 

@@ -12,7 +12,7 @@ static void WaitForUpdate(const ServerProcess& server, const std::string& token)
     // When the server responds to this request, it has also read the phone's.
     other.Post(InfoMeRequest{}, token);
     other.Post(MoveClockRequest{AwaitNoticesRequest::longPollSeconds + 1});
-    phone.Receive();  // the update answers phones that have waited for longer than this
+    phone.Receive();  // the phone's long poll is now overdue, so the next update answers it
 }
 
 TEST_CASE("malformed HTTP requests get an error, and the server keeps working") {

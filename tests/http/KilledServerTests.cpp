@@ -73,7 +73,7 @@ TEST_CASE(
     }
     INFO(confirmed, " confirmed, ", refused,
          " refused, of which stored anyway: ", storedThoughRefused);
-    // The disk is full in every third round. Each time, at most one refused change may be stored.
+    // The disk can be full in every third round. At most one refused change may then be stored.
     CHECK(storedThoughRefused <= (round + 2) / 3);
     CHECK(isEnough());
 }

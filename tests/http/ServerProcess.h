@@ -127,7 +127,7 @@ public:
         SSL_connect(tls.get());
     }
 
-    // Returns false if the server has closed the connection.
+    // Returns false if sending fails, for example because the server has closed the connection.
     bool SendBytes(const std::string& bytes) {
         std::size_t sent = 0;
         while (sent < bytes.size()) {
