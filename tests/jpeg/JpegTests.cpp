@@ -10,7 +10,7 @@ static RgbImage MakePhoto() {
     return photo;
 }
 
-// Encodes the photo as a JPEG file with the EXIF orientation that a rotated camera stores.
+// Encodes the photo as a JPEG file with this EXIF orientation. The stored pixels are not rotated.
 static std::string EncodeRotatedJpeg(const RgbImage& photo, char exifOrientation) {
     using namespace std::string_literals;
     const std::string exifData = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
@@ -23,7 +23,7 @@ static std::string EncodeRotatedJpeg(const RgbImage& photo, char exifOrientation
 TEST_CASE("photos are rotated by their EXIF orientation") {
     const struct {
         char exifOrientation;
-        bool isLightSideRight, isLightSideBottom;  // where the light quarter is
+        bool isLightSideRight, isLightSideBottom;  // in the decoded photo
     } cases[] = {{1, false, false}, {2, true, false}, {3, true, true}, {4, false, true},
                  {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
     for (const auto& [exifOrientation, isRight, isLow] : cases) {
@@ -39,7 +39,7 @@ TEST_CASE("photos are rotated by their EXIF orientation") {
 }
 
 TEST_CASE("a photo is cropped to a square at its centre") {
-    // 32 wide and 64 high, light at the top right.
+    // The decoded photo is 32 wide and 64 high, and light at the top right.
     const std::string rotatedFile = EncodeRotatedJpeg(MakePhoto(), 6);
     const auto square = DecodeSquareJpeg(rotatedFile, 16);
     REQUIRE(square);

@@ -255,7 +255,7 @@ TEST_CASE("match: a player can search again after cancelling") {
     CHECK(!matchmaking.IsClickable());
     REQUIRE(PlayUntil({&ann}, [&] { return matchmaking.IsClickable(); }));
 
-    // During a search, players cannot start other activities or change their equipment.
+    // During a search, players cannot start other battles or change their equipment.
     CHECK(WhyBusy(ann.app, "玩排位赛") == "匹配中不能玩排位赛……");
     const int scheme = ann.data.account.Get().itemScheme.scheme;
     UseLoadout(ann.app, scheme + 1, ItemSchemeType::Equip);
@@ -794,8 +794,8 @@ TEST_CASE("teams: a battle does not start while the friend's phone does not resp
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.matchmaking->IsMatchmaking(); }));
     CHECK(ann.shownMessages.toasts.back() == "好友离线了……");
     CHECK(ann.invites.HasPaired());
-    // Bob's phone responds again. It is still called to the search that has failed, joins it, and
-    // then stops searching.
+    // Bob's phone responds again. It receives the notice that Ann has started a search, and shows a
+    // search until the game server replies that this one has ended.
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.matchmaking->IsMatchmaking(); }));
     CHECK(PlayUntil({&ann, &bob}, [&] { return !bob.matchmaking->IsMatchmaking(); }));
 }

@@ -1,5 +1,5 @@
-// Checks how each request changes the state of a player and of the companion, whatever the player
-// was doing before.
+// Checks how the requests of matchmaking change the state of a player and of the companion, for
+// each state that the player can be in.
 #include "game/account/requests/InviteRequests.h"
 #include "tests/server/World.h"
 
@@ -8,8 +8,8 @@ using enum MatchmakingState;
 
 namespace {
 
-// Ann searches for a battle until she is in a certain state. From Matched on, Bob is her companion:
-// a stranger, or the friend in her team. His phone knows the battle.
+// Brings Ann into the given state. Bob is a stranger, or the friend in her team. From Matched on,
+// the two have been matched, and Bob's phone knows the battle.
 struct MatchFixture {
     MatchFixture(World& world, State state, bool isWithFriend)
         : world(world),
@@ -58,7 +58,7 @@ struct MatchFixture {
 };
 
 struct SearchTransitionCase {
-    const char* request;  // its path, shown if the test fails
+    const char* request;  // shown if the test fails
     void (*sendRequest)(MatchFixture&);
     std::array<State, 6> ann;  // Ann's state after the request, for each state before it
     // Bob's state after the request, if Ann was Matched, Notified or InBattle before it.

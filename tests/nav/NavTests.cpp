@@ -19,8 +19,8 @@ void AddBox(NavMesh& mesh, NavArea area, glm::vec3 baseCentre, glm::vec3 size) {
     mesh.Add(area, corners, std::span(faces).first(size.y == 0 ? 6 : 36), world);
 }
 
-// Builds a floor of square cells with a side length of 3. A # is a cell with a statue. The first
-// row is the farthest from the camera.
+// Builds a floor of square cells with a side length of 3. A # is a cell with an obstacle. The first
+// cell is at the origin. The next columns have a higher x, the next rows a lower z.
 std::unique_ptr<NavMesh> MakeRoom(const std::vector<std::string>& rows) {
     const float width = 3.0f * rows[0].size(), depth = 3.0f * rows.size();
     const glm::vec3 centre(width / 2 - 1.5f, 0, 1.5f - depth / 2);
@@ -34,7 +34,7 @@ std::unique_ptr<NavMesh> MakeRoom(const std::vector<std::string>& rows) {
     return mesh;
 }
 
-// A wall of statues with a gap of one cell.
+// A room with a wall that has a gap of one cell.
 const std::vector<std::string> roomWithGate = {".........", ".........", ".........", ".........",
                                                "####.####", ".........", ".........", "........."};
 

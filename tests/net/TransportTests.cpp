@@ -50,7 +50,6 @@ public:
         }
         for (auto& [link, numbers] : messageNumbers) {
             if (!sendsMessages) break;
-            // Now and then, many messages are sent at once.
             const bool isBurst = random() % 1200 == 0;
             for (int i = isBurst ? 300 : random() % 4 < 3; i > 0; --i) {
                 Bytes message;
