@@ -162,7 +162,6 @@ struct Everything {
     RECORD(Everything, flag, type, speed, text, buff, children)
 };
 
-// Random bytes must be read as a value or refused, but never crash the program.
 TEST_CASE("random bytes do not crash the program that reads them as a record") {
     Everything value;
     value.children = {Everything{}, Everything{}};

@@ -1,5 +1,5 @@
 #pragma once
-// Types for the tests: a player's data as the game server sends it.
+// Types for the tests: a short version of the data that the game server sends about a player.
 #include "engine/records/Enum.h"
 #include "engine/records/Record.h"
 

@@ -1,5 +1,5 @@
-// Checks that no player can use up resources that all players share: memory, disk, or battle
-// servers.
+// Checks that the game server keeps working if players send too many requests, or if a battle
+// server or the disk fails.
 #include <thread>
 
 #include "game/account/requests/ChatRequests.h"
@@ -114,7 +114,7 @@ TEST_CASE(
         return *world.server.database.QueryValue<int>("SELECT count(*) FROM deed");
     };
     CHECK(sendRequest(ChatNewsRequest{0}) == 0);
-    // Reads can be repeated, so their responses are not stored.
+    // This request marks the records as read, but can be repeated, so its response is not stored.
     CHECK(sendRequest(GetPvpRecordsLatest10Request{}) == 0);
     for (int i = 1; i <= 30; ++i) CHECK(sendRequest(SetOnlineVisibleRequest{i % 2 > 0}) == i);
     world.server.MoveClock(2 * hour);
@@ -131,8 +131,7 @@ struct MatchmakingWorld : World {
     static std::string GetTicketStatus(TestPlayer& player, const std::string& ticket) {
         return player.SendRequest(GetTicketRequest{ticket}).status;
     }
-    // Waits until the player's match has a battle server, which may have to start on this machine
-    // first.
+    // Waits until players can connect to the battle of this match. Returns false if there is none.
     static bool WaitForMatch(TestPlayer& player, const std::string& ticket) {
         for (int i = 0; i < 12'000 && GetTicketStatus(player, ticket) == "awaitingAssignment"; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -210,7 +209,7 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     lobby.server.MoveClock(60);
     const std::string lastTicket = startMatch();
     CHECK(lobby.receivedBattleSetups.size() == 2);
-    // The battle has ended before the report arrives that players can join it.
+    // The report about the end of this battle arrives before the one that players can join it.
     lobby.server.battles.HandleReport(
         {lobby.receivedBattleSetups.back().matchRoomId, 0, {{lobby.ann.id, RunOutcome::Lost}}});
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");

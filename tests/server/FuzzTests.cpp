@@ -108,7 +108,7 @@ private:
             CollectKnownValues(records::ToJson(setup));
     }
 
-    // Remembers all numbers and simple strings in a response.
+    // Remembers the numbers and simple strings in a response, except for those in lists.
     void CollectKnownValues(std::string_view json) {
         for (std::size_t position = 0; (position = json.find("\":", position)) != json.npos;
              position += 2) {

@@ -267,7 +267,7 @@ TEST_CASE("in a guild war, defeated defenders stay defeated for the other attack
     CHECK(season.myRankInfo->score == 1050);
     CHECK(moon.members[1]->SendRequest(GuildRewardProgressClaimRequest{moon.id}).content == "10");
 
-    // Opponents are drawn for guilds with at least five members. If members leave later, the guild
+    // Only guilds with at least five members get an opponent. If members leave later, the guild
     // still plays until the end of that day.
     CHECK(star.members[1]->GetRefusal(GuildExitRequest{star.id}) == "");
     CHECK(star.members[0]->GetRefusal(GuildPkSeasonInfoGetRequest{}) == "");
@@ -520,7 +520,7 @@ TEST_CASE("a guild attack that is reported late can change who has won that day 
         CHECK(getScore(moon) == 1050);
         CHECK(getScore(star) == 1000);
         CHECK(getReward(moon) == 100);
-        CHECK(getReward(star) == 100);  // this guild has already received its reward
+        CHECK(getReward(star) == 100);  // members keep the reward for the first result
     }
     SUBCASE("not after two days") {
         world.server.MoveClock(2 * day);

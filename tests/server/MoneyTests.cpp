@@ -1,5 +1,3 @@
-// Checks that players get what they have paid for, and nothing else.
-
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/InfoRequests.h"

@@ -232,7 +232,7 @@ TEST_CASE("friends who do not reconnect soon after a server restart are shown as
         bob.id);
     const auto getStatus = [&] { return ann.SendRequest(InviteReadyRequest{}).friendStatus; };
     CHECK(getStatus() == FriendStatus::Online);
-    // Many updates within one second.
+    // Many updates in the same second must not shorten the time that Bob has to reconnect.
     for (int part = 0; part < 20; ++part) world.server.notices.Update();
     CHECK(getStatus() == FriendStatus::Online);
     for (int second = 0; second < 20; ++second) {

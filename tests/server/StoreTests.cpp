@@ -158,7 +158,7 @@ TEST_CASE("moon chests contain what the store promises") {
     CHECK(ann.GetRefusal(UpdateWishSuitIdRequest{3}) == "");
     const Suit& wishSuit = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
-    // The client's counters of opened chests.
+    // The client's counters of chests since the last legendary item, and since the last wished one.
     StructDream shownCounters{.wishSuitId = 3};
     for (int i = 0; i < maxMoonChestsPerDay; ++i, world.server.MoveClock(1)) {
         const int toLegend = GetMoonChestsUntilLegendItem(shownCounters),

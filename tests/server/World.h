@@ -73,7 +73,8 @@ struct World {
 
 constexpr int hour = 3600, day = 24 * hour;
 
-// Selects the constructor that leaves the account unchanged: a new account has no name yet.
+// Selects the constructor of TestPlayer that leaves the account unchanged: a new account has no
+// name yet.
 struct KeepInitialProfile {};
 
 // A player who signs in when the object is created.
@@ -124,7 +125,8 @@ struct TestPlayer {
         return SendRequest(GetTicketRequest{ticket.id}).id;
     }
 
-    // Waits for notices, like an open app that has already received all earlier ones.
+    // Sends a request for notices and leaves it open, so that the player is online. The request
+    // says that the player has already received all earlier notices.
     void PollNotices(std::function<bool()> isConnected = [] { return true; }) {
         constexpr auto latest = std::numeric_limits<std::int64_t>::max();
         const AwaitNoticesRequest request{.lastHeard = latest, .chatChange = latest};
