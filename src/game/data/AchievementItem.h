@@ -4,7 +4,7 @@
 // Id of the achievement whose name and description are different for each player who has it.
 constexpr std::int32_t exclusiveAchievementId = 1;
 
-struct AchievementItem {  // an achievement, as screens show it
+struct AchievementItem {  // a row of the table, and when the player got this achievement
     std::int32_t id = 0;
     std::string name;
     std::string image;          // name of the image that shows the badge

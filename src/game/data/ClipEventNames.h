@@ -13,7 +13,7 @@ constexpr std::string_view visualClipEvents[] = {
     // Used by players
     "Step", "AnimAudioPlay", "AnimAudioPlayStaff", "AudioThrow", "ComboDevil",
     "DevilShowWeaponSlash"};
-// Most gameplay events affect the rules, so they must be the same on all clients.
+// Most gameplay events affect the rules, so they must be the same on the server and all clients.
 constexpr std::string_view gameplayClipEvents[] = {
     // Mostly used by enemies
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-// The dialogues of everybody whom players can talk to in the dream, read from text files. A
-// dialogue starts at a node and runs its steps in order. Steps whose conditions are not met are
-// skipped; consecutive `pick` steps are the options of one choice.
+// All dialogues with NPCs, which can also be animals or things, read from text files. A dialogue
+// starts at a node and runs its steps in order. Steps whose conditions are not met are skipped;
+// consecutive `pick` steps are the options of one choice.
 //
 //     node D501
 //     if $Merchant == 0
@@ -31,13 +31,13 @@ struct DialogueStep {
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
-    // The words of a `do` step. The first one names the object that acts, the second its action;
-    // the others are arguments. If the first word is SFXShort, the second one is a sound to play.
+    // The words of a `do` step: an NPC's ID or a part of the game such as Story, then an action and
+    // its arguments. If the first word is SFXShort, the second one is a sound to play.
     std::vector<std::string> command;
     std::string sourceLocation;  // file and line, for error messages
 };
 
-// Replaces the tags of dialogue files, such as <orange> or <先知>, by the markup that labels
+// Replaces the tags of dialogue files, such as <orange> or <先知>, with the markup that labels
 // understand.
 std::string ExpandMarkup(std::string text);
 

@@ -25,8 +25,8 @@ void ReplaceGem(std::vector<std::int32_t>& gemSlots, int slot, std::int32_t gemI
     gemSlots[slot] = gemId;
 }
 
-// Removes a gem from its slot. Does nothing if the item has no such slot, which can happen while
-// the client's account is out of date.
+// Does nothing if the item has no such slot, which can happen while the client's account is out of
+// date.
 void RemoveGem(std::vector<std::int32_t>& gemSlots, int slot) {
     if (std::ssize(gemSlots) <= slot) return;
     gemSlots.erase(gemSlots.begin() + slot);

@@ -14,7 +14,7 @@ int GetClaimableMoonDust(const GuildStats& member);  // 0 until the reward progr
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);
 
-// A player's role in a certain guild.
+// A player's role in a certain guild. With OtherGuild, the player is in another one.
 enum class GuildRole { Leader, Member, NoGuild, OtherGuild };
 GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 

@@ -6,8 +6,8 @@ ENUM(ItemSchemeType, Equip = 1, SeasonRank, GuildWar)  // what a loadout is used
 
 struct ItemScheme {  // numbers of the loadouts in use, from 1 to 4
     std::int32_t scheme = 1;
-    std::int32_t schemeBoss = 1;      // loadout of the boss that copies this player
-    std::int32_t schemeGuildWar = 1;  // loadout for defending the guild
+    std::int32_t schemeBoss = 1;      // for the boss that copies this player in duels and runs
+    std::int32_t schemeGuildWar = 1;  // for defending the guild
     RECORD(ItemScheme, scheme, schemeBoss, schemeGuildWar)
     bool operator==(const ItemScheme&) const = default;
 };

@@ -20,8 +20,8 @@ struct MedalData {
 
 ENUM(LevelRewardType, Star, Moon, Equipment)
 
-// Rewards for reaching a player level. All players get the `general` one; the `special` one
-// requires the paid rewards.
+// Rewards for reaching a player level. All players get the `general` one. Those who have paid for
+// more rewards also get the `special` one.
 struct LevelRewardMeta {
     std::int32_t id = 0;
     std::int32_t level = 0;

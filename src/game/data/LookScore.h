@@ -8,8 +8,7 @@ class Tables;
 int GetScore(const GemMeta& gem);
 int GetScore(const Tables& tables, const LookItem& item);  // includes the item's gems
 
-// Returns the total score of the equipped items. `equipLook` contains an item or nothing for each
-// slot.
+// `equipLook` is a list with an optional LookItem for each equipment slot.
 template <class Looks>
 int GetEquippedLooksScore(const Tables& tables, const Looks& equipLook) {
     int score = 0;

@@ -41,7 +41,7 @@ static int CountReachedLevels(std::span<const int> copiesForLevels, int count) {
                             copiesForLevels.begin());
 }
 
-// Returns the level of an item. Items of higher quality start at a higher level.
+// Items of higher quality start at a higher level.
 static int CalculateItemLevel(int reachedLevelCount, int quality) {
     return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedLevelCount - 1, 0));
 }
@@ -84,7 +84,6 @@ const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item) {
     return tables.GetLookScore(item.quality, GetLookLevel(item), item.typeItem);
 }
 
-// Returns the factor for an item's attributes at a player level.
 static float GetAttributeGrowthFactor(const Tables& tables, int quality, int playerLevel) {
     if (quality < Quality::Epic) return 1;
     const GrowthData& growth = tables.GetGrowth(playerLevel);

@@ -9,8 +9,6 @@ class Tables;
 
 int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody is signed in
 
-// The rest of this file calculates the player's progress towards rewards.
-
 // Returns whether the player has reached a new level since they last opened the level screen, when
 // they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);

@@ -11,7 +11,7 @@ struct ItemRaw {  // an item that the player has received
     RECORD(ItemRaw, itemId, count, type, star, moon)
 };
 
-struct StoreDex {  // items from a chest, a purchase or a gift
+struct StoreDex {  // the items from opened chests, and counters that the chests have changed
     std::vector<ItemRaw> item;
     std::int32_t legendCount = 0;  // moon chests since the last legendary item
     std::int32_t wishCount = 0;    // see StructDream::wishCount
