@@ -51,8 +51,8 @@ struct StructUser : WeakRefTarget {
     Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // of the boss that copies this player
 
     std::int32_t honor = 0;  // see StructMe::honor
-    bool isMuted = false;    // battle servers only: others do not receive this player's messages
-    // Only set for the signed-in player.
+    bool isMuted = false;    // only set on hosting servers: others get no messages from this player
+    // These values are only set for the signed-in player.
     std::int64_t timeCreate = 0;
     bool onlineVisible = false;  // whether others can see that the player is online
 };

@@ -28,7 +28,7 @@ constexpr GameTerm terms[] = {
     {"冰雪聪明的鱼人", "#6CC5EE",
      "冰雪聪明的鱼人故事人尽皆知。它只用一眨眼的功夫，就解决了费马猜想、四色猜想和哥德巴赫猜想。它"
      "曾还计划公开时光机的原理，可惜被十年后的自己制止了。"},
-    {"首领形态", "#FF9494", ""},  // the text after this tag tells what a treasure does for a boss
+    {"首领形态", "#FF9494", ""},  // followed by what a treasure or a suit does for a boss
 };
 
 }  // namespace

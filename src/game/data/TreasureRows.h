@@ -12,7 +12,7 @@ ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEN
 // never.
 ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
-struct TreasureMeta {  // a power that players can choose during a run
+struct TreasureMeta {  // a power that players can choose in a battle, or get from an NPC
     std::int32_t id = 0;
     std::string title;
     std::string content;      // short text on its card

@@ -208,7 +208,7 @@ static constexpr ConsoleCommand commands[] = {
     {"Mount", "", "lets the player ride a wolf", RideMount},
 };
 
-// Sends the command without Api, which would repeat it after some seconds.
+// Sends the command without Api, which would send a slow command again after some seconds.
 static Task<std::string> RunOnServer(App& client, std::string command) {
     const BattleCommandRequest battleCommand{client.Get<Data>().me->userId, std::move(command)};
     WebRequest request(client.Get<Api>().host + std::string(battleCommand.path),

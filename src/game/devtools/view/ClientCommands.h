@@ -4,7 +4,7 @@
 
 #include "game/battle/commands/ConsoleCommand.h"
 
-// Provides the console commands for developers that need a client with a screen.
+// Adds the commands of the developers' console that only work on a client with a screen.
 void AddClientCommands(App& client);
 
 std::span<const ConsoleCommand> GetTrailerCommands();

@@ -70,8 +70,6 @@ static Screen& ShowSampleScreen(App& app, const std::string& title) {
     return screen;
 }
 
-// --- samples of buttons and other small elements
-
 static void ShowSampleButtons(App& app) {
     static constexpr struct {
         const char* name;
@@ -147,8 +145,6 @@ static void ShowSampleTabs(App& app) {
     }
 }
 
-// --- samples of alerts
-
 static void ShowSamplePictureAlert(App& app) {
     auto& alert = ShowAlert(app, longText, "残月碎片");
     alert.stringImage = "diamond";
@@ -217,8 +213,6 @@ static void ShowLoadingOverlay(App& app) {
     }(app));
 }
 
-// --- text input
-
 namespace {
 
 class SampleNameInput : public InputSheet {
@@ -253,8 +247,6 @@ static void ShowSampleChatBar(App& app) {
         ToastPlayer(app, EscapeMarkup(text));
     };
 }
-
-// --- samples of lists
 
 static std::vector<InfoSimple> SampleUsers(int count) {
     static constexpr const char* names[] = {
@@ -358,8 +350,6 @@ static void ShowSampleEquipment(App& app) {
         .Add<Me>();
 }
 
-// --- leaderboards, chat and duels
-
 static void ShowSampleLeaderboard(App& app) {
     Rect& page = ShowSampleScreen(app, "500 名玩家").holder;
     auto& leaderboard = page.AddChild("RankTVC")
@@ -433,8 +423,6 @@ static void ShowSampleTreasureEditor(App& app) {
     Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
         .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::Pvp);
 }
-
-// --- store, seasons and guilds
 
 static void ShowSampleChest(App& app) {
     AddUnseenItems(app, {MakeSampleItem(app),
@@ -542,8 +530,6 @@ static void ShowSampleGuildWarReport(App& app) {
                                    .time = now};
     ShowReport(app, {day, {attack}});
 }
-
-// --- results of battles
 
 // Opens the result screen of an invented battle. The battle itself is invisible, and no server
 // hosts it, but the result screen needs none.

@@ -45,8 +45,6 @@ static Player& GetPlayer2(const CommandArguments& arguments) {
     throw std::runtime_error("there is no player 2; SpawnFriend adds one");
 }
 
-// --- camera and user interface
-
 // The joystick still works while it is hidden.
 static void SetBattleUIVisible(App& client, bool willShow) {
     const Object& canvas = client.Get<UiKit>().GetCanvas()->object;
@@ -98,8 +96,6 @@ static CommandResult CloseUp(CommandArguments& arguments) {
         });
     return {};
 }
-
-// --- equipment
 
 struct EquipmentIds {
     std::int32_t head, top, bottom, weapon;  // ids of equipment items; weapon 0: none
@@ -178,8 +174,6 @@ static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {
         me, {.inPortraitMode = true});
     return {};
 }
-
-// --- commands that let players act
 
 static CommandResult Anim(CommandArguments& arguments) {
     const Player& player = ReadPlayerByIndex(arguments);
@@ -262,8 +256,7 @@ static CommandResult DuckPlay(CommandArguments& arguments) {
     return {};
 }
 
-// --- rag dolls: bodies that are thrown through the air and roll over the floor
-
+// A body that is thrown through the air and rolls over the floor.
 class RagDoll final : public Component {
 public:
     RagDoll(Object& object, glm::vec3 velocity)
@@ -315,8 +308,6 @@ static CommandResult ShowRagDolls(CommandArguments& arguments) {
     client.Get<Audio>().PlayShort("os", AssetGroups::UIType::BATTLE);
     return {};
 }
-
-// --- a second player, controlled by commands
 
 static CommandResult SpawnFriend(CommandArguments& arguments) {
     constexpr std::int32_t firstUser = 2'000'000'000;
