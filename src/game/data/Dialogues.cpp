@@ -12,7 +12,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Parses one line of a dialogue file from left to right.
 class LineParser {
 public:
     explicit LineParser(std::string_view text) : remainingText(Trimmed(text)) {}

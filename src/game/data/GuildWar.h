@@ -31,10 +31,11 @@ struct GuildPkStatus {    // today's match between two guilds in the guild war
     std::int32_t guildA = 0, guildB = 0;
     std::string nameA, nameB;
     std::string avatarA, avatarB;
-    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
-    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for defending
-    std::int32_t attackCountA = 0, attackCountB = 0;    // number of attacks today
-    std::int64_t time = 0;                              // start of the day of the match
+    std::int32_t attackScoreA = 0, attackScoreB = 0;  // see GuildPkBattle::attackScore
+    // Health that the other guild's attackers have lost, in thousandths of their full health.
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;
+    std::int32_t attackCountA = 0, attackCountB = 0;
+    std::int64_t time = 0;    // start of the day of the match
     std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)

@@ -50,7 +50,7 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int32_t taskCount = 0;               // wins that were not exchanged for chests yet
     std::int64_t card = 0;                    // time at which the season card ends
     std::int64_t giftStar = 0, giftMoon = 0;  // when the daily gifts were last claimed
-    std::int32_t gemChest = 0;                // gem chests that the player can open
+    std::int32_t gemChest = 0;  // gem chests that the player has won and not opened yet
     // Points from battles that were not exchanged for gem chests yet.
     std::int32_t gemCount = 0;
     RECORD(StructDream, dream0, legendCount, wishSuitId, wishCount, moonChest0, onboarding,
