@@ -14,9 +14,8 @@ struct HeadlessClient {
     void DrawFrame(const std::function<void()>& draw);
     double MeasureFrameTime(const std::function<void()>& draw);  // milliseconds per frame
 
-    // Both functions count what the whole process uses, not only this client.
-    static double GetUsedMemoryMegabytes();
-    static int CountGlObjects();
+    static double GetUsedMemoryMegabytes();  // of the whole process, not only of this client
+    static int CountGlObjects();             // in the OpenGL context that is current
 
     App app;
     Window& window;

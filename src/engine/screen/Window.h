@@ -69,7 +69,7 @@ public:
     Property<glm::ivec2> size;
     // Height in pixels that the phone's keyboard covers at the bottom.
     Property<float> keyboardHeight;
-    Property<bool> isFocused{true};  // false while the player uses another window
+    Property<bool> isFocused{true};
     Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
     const bool isOffscreen;

@@ -75,7 +75,8 @@ private:
         ChatMessage message;
         State state = State::Sending;
         // Whether this message is removed when the deletion of its conversation is confirmed. This
-        // is true if sending had already failed when the player requested the deletion.
+        // is true if sending had already failed or timed out when the player requested the
+        // deletion.
         bool isRemovedWithConversation = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);

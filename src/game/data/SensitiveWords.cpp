@@ -47,7 +47,7 @@ static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = DecodeUtf8(name);
     if (IsBlank(name) || std::ranges::any_of(characters, IsLookalikeCharacter)) return true;
-    std::u32string chinese;  // only the Chinese characters of the name
+    std::u32string chinese;
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
     constexpr std::u32string_view staffTitles[] = {U"官方",   U"客服",     U"管理员",
                                                    U"管理員", U"工作人员", U"工作人員"};

@@ -48,9 +48,10 @@ public:
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
-    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // accounts are new this long
-    bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
-    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the daily pack
+    // How long the pack for new players is offered after the account was created.
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;
+    bool WillShowLimitTimeNewPlayer(std::int64_t now) const;  // the pack for new players
+    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;  // the daily pack
     void OnNewPlayerPackPurchased();
     // Stores that the player has bought the daily pack. `purchasedAt` is passed in because the
     // confirmation can arrive on the day after the purchase.

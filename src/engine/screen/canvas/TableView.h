@@ -12,7 +12,7 @@ class TableViewCellBase : public Component {
 public:
     explicit TableViewCellBase(Object& object);
 
-    float Top() const { return rect.position.y + rect.GetLocalBox().max.y; }  // y of the upper edge
+    float Top() const { return rect.position.y + rect.GetLocalBox().max.y; }
     void SetTop(float y) { rect.position = {0, y - rect.GetLocalBox().max.y}; }
     void SetBottom(float y) { rect.position = {0, y - rect.GetLocalBox().min.y}; }
 

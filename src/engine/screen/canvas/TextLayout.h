@@ -22,7 +22,7 @@ struct TextLayout {
         std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;  // font size in pixels
         glm::vec2 position;  // the glyph's position on the baseline
     };
-    struct TextLink {    // a part of the text that can be clicked
+    struct TextLink {    // the part of a link that is on one line
         std::string id;  // ID in the markup <link=ID>; identifies what was clicked
         Box box;
     };

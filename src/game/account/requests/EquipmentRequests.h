@@ -32,7 +32,7 @@ struct UseItemSchemeRequest {  // selects a loadout
     RECORD(UseItemSchemeRequest, scheme, schemeType)
 };
 
-struct GemSlotsUnlockRequest {  // makes it possible to put gems into an item
+struct GemSlotsUnlockRequest {  // buys the right to put gems into an item
     static constexpr std::string_view path = "/api/item/gem/unlock";
     using Data = NoData;
     std::int32_t item = 0;

@@ -93,7 +93,7 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
         inviteService.InviteAccept(invitationToAccept);
     };
     inviteBanner->onNotificationIgnored = [this] {
-        inviteBanner = {};  // it still slides away, but must not count as open any more
+        inviteBanner = {};  // otherwise, the next line would close the banner without animation
         inviteService.pendingInvitation.Set({});
     };
 }

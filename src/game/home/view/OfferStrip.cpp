@@ -135,7 +135,7 @@ public:
 
     std::string valueText, priceBefore;
     std::int64_t endTime = 0;       // Unix seconds; 0: the offer does not end
-    bool hasOfferPictures = false;  // whether each line of the text has a picture next to it
+    bool hasOfferPictures = false;  // shows icons for the benefits of the season card
 };
 
 OfferAlert& OpenOfferAlert(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
