@@ -38,9 +38,11 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const TerminationSignals& signals) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    // Opens new battles in place of those that have ended, because their players never join.
+    // Opens new battles in place of those that have ended. Each battle ends after a while, because
+    // its player never joins.
     const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
+            // Without expected players, the battle would end at once.
             BattleSetup setup{.matchRoomId = std::to_string(opened), .guests = {{opened + 1}}};
             setup.room.seed = opened;
             setup.room.P1.emplace();

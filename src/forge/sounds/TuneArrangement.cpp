@@ -187,7 +187,7 @@ private:
 
     // The following fields are set for each part while its notes are being added.
     const Tune::InstrumentPart* part = nullptr;
-    std::vector<std::vector<int>> chordKeys;  // for each of `timedChords`
+    std::vector<std::vector<int>> chordKeys;  // piano keys for each of `timedChords`
     // These two are only set if the part copies the notes of another part.
     int scaleStepsHigher = 0;          // steps of the scale by which the copied notes are raised
     bool playsChordToneBelow = false;  // replaces each note with FindChordToneBelow

@@ -58,7 +58,8 @@ const EquipmentKind kinds[] = {
     {"Mount", {{"hp", 0.8}}},
 };
 
-// Factors for health and attack, by quality (1 to 4). Other attributes grow less with it.
+// Factors for an item's health, attack and score, by quality (1 to 4). Other attributes grow less
+// with the quality.
 constexpr double qualityFactors[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 

@@ -21,9 +21,9 @@ public:
     // stall the game, so only some are decoded in each frame.
     bool IsReadyToDraw(const std::string& name);
 
-    // Returns the image. Small images are scaled to the size in which they are shown, so that they
-    // look sharp. Large images have textures of their own, which are deleted when they have not
-    // been shown for a while.
+    // Returns the image, reduced to the size in which it is shown, so that it looks sharp. If that
+    // size is large, returns the image in its own size instead. It then has a texture of its own,
+    // which is deleted when the image has not been shown for a while.
     TextureRegion Get(const std::string& name, glm::vec2 shownSize);
     // The image's own size in pixels; zero if there is no such image.
     glm::ivec2 GetImageSize(const std::string& name);

@@ -67,8 +67,8 @@ static std::vector<std::string> ReadScript(const std::filesystem::path& script) 
     return lines;
 }
 
-// Runs the script, starting with the first line that has changed since the last call or failed in
-// it.
+// Runs the script, starting with the first line that failed in the last call or has changed since
+// then.
 Task<> ScriptRunner::RunChangedLines(std::filesystem::path script) {
     std::string line;
     printNote = [&](const std::string& note) {

@@ -7,7 +7,7 @@ inline constexpr const char* invite = "invite";          // a friend invites the
 inline constexpr const char* inviteBusy = "inviteBusy";  // the invited friend is in a battle
 inline constexpr const char* inviteAccept = "inviteAccept";
 inline constexpr const char* inviteQuit = "inviteQuit";
-// The friend in the team has gone offline, so the client must reload the team.
+// The other player in the team has gone offline, so the client must reload the team.
 inline constexpr const char* inviteAsk = "inviteAsk";
 inline constexpr const char* inviteReady = "inviteReady";
 inline constexpr const char* inviteStartBattle = "inviteStartBattle";

@@ -305,7 +305,7 @@ void Brain::OnHitBy(const Character& attacker) {
 // Interrupts the attack. It remains the selected one, so the enemy tries it again afterwards.
 void Brain::InterruptAttack(double seconds) {
     stateEndsAt = app.loop.clock.time + seconds;
-    // this function is called in every frame while the enemy cannot act
+    // this function is called in every frame while the enemy has lost control
     if (state == SkillStates::INTERRUPT) return;
     SetState(SkillStates::INTERRUPT, seconds);
     EndForcedMove();

@@ -121,8 +121,7 @@ void Character::ExpectHitReport(const HitInfo& hit, const std::vector<PlacedHitA
             if (!from || defender.IsDead()) return;
             const double previousInvincibleUntil = defender.invincibleUntil;
             from->ApplyHit({*from, defender, type}, 0);
-            // The hit happened some time ago, so it must not make the player
-            // invincible now.
+            // The hit happened some time ago, so it must not make the player invincible now.
             defender.invincibleUntil = previousInvincibleUntil;
         });
 }

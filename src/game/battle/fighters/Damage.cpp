@@ -29,7 +29,7 @@ static float GetDamageMultiplier(const HitInfo& hit) {
     return treasures ? treasures->GetDamageMultiplier(hit.type) : traits.damageMultiplier;
 }
 
-// Keep the floats and the order of the steps: another calculation could change the damage by 1.
+// Keep the floats and the order of the steps: another calculation could round differently.
 std::int32_t CalDamageNumber(const HitInfo& hit) {
     if (hit.type == AttackType::MAX) return maxDamage;
     const AttackTraits traits = GetAttackTraits(hit.type);

@@ -142,8 +142,8 @@ void Pet::Attack(NetId targetId) {
     if (!owner->IsPlayer()) StartAreaAttack();
 }
 
-// For the player boss, these pets hit later in the animation than for players. Until then, the
-// summon shows the area that it will hit.
+// Creates the summon of an area attack for the player boss. It shows a warning for a while before
+// it hits, so it appears at the start of the animation. For players, OnClipEvent creates it later.
 void Pet::StartAreaAttack() {
     auto& summons = *owner->object.Find<Summons>();
     if (type == PetType::DEATH) summons.SpawnSummonLocally("DeathWave", {transform.position, 0});

@@ -124,9 +124,9 @@ void Player::SkillMoveOrAttack(glm::vec3 joystick) {
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
 
-// Goes through the list of enemies, ignores those that are farther away than an earlier one, and
-// targets the nearest of the others that is in range. In a snowball fight, the target is the other
-// player at any distance.
+// Targets the nearest enemy if it is in range. If it is not, a larger enemy that is farther away
+// can still be in range, but is only targeted if it comes earlier in the list. In a snowball fight,
+// the target is the other player at any distance.
 NetId Player::FoundEnemy() {
     if (snowballer) {
         const Player* opponent = Companion();

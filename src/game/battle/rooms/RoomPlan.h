@@ -16,7 +16,7 @@ struct RoomDefinition {
     RoomDefinition(const Tables& tables, int map, int id, PassGrid grid, std::int32_t seed = 1);
 
     bool IsSquareMap() const;  // whether the floor consists of a separate tile for each cell
-    // Returns whether the room is in a cave, like all rooms without a fight on map 4.
+    // Returns whether the room is in a cave: true only for rooms without a fight on map 4.
     bool ShouldUnderGround() const;
     bool IsFloatingCell(int code) const;  // whether this cell has an enemy that floats above a gap
     bool IsCellWithoutFloor(int code) const;

@@ -5,7 +5,7 @@ class Character;
 class Fighters;
 struct HitInfo;
 
-// Shows all hits of a battle: with flashes, blood, sparks and a shaking camera.
+// Shows the hits of a battle with flashes, blood, sparks and a shaking camera.
 class HitView final : public Component {
 public:
     explicit HitView(Object& object);

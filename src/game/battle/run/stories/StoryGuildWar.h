@@ -17,7 +17,8 @@ public:
     // The result screen opens right after this event, unless RunEnding::isResultDelayed is set.
     Event<> fightEnded;
     GuildWarScore score;
-    // Status effects on the defender who has survived, for the next attack. Empty if none has.
+    // Status effects on the last opponent, which remain for the next attack. Empty if the opponent
+    // is dead.
     std::string remainingBuffs;
     ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 

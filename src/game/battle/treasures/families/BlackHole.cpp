@@ -21,7 +21,7 @@ static Task<> RunBlackHole(Summon& hole) {
     // Units. A black hole of the PlayerBoss touches players within this radius, however large the
     // hole looks.
     static constexpr float bossRadius = 2;
-    static constexpr float stepPerFrame = 0.06f, homing = 2;  // units and at most degrees per frame
+    static constexpr float stepPerFrame = 0.06f, homing = 2;  // per frame: units, maximum degrees
     // Seconds until the hole has its full size, and until it collapses at the latest.
     static constexpr double growSeconds = 0.3, maxSeconds = 5;
     const float fullSize = hole.HasTreasure(EventHorizon) ? hole.ChooseForPlayerOrBoss(1, 1.33f)

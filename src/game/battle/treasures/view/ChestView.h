@@ -11,7 +11,7 @@ public:
     void Open();
     void Close();
 
-    bool IsPhotoInChest() const;  // a photo of the companion; always false if the player is alone
+    bool IsPhotoInChest() const;  // a photo of the companion; false in battles for one player
     void MarkPhotoAsCollected() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 
