@@ -16,7 +16,7 @@
 #include "server/SeedPictures.h"
 
 static constexpr int largePhotoSize = 1024, smallPhotoSize = 256;
-// Larger photos are rejected. Clients shrink the photos that players choose to 1024 * 1024 pixels.
+// Larger photos are rejected. Clients shrink most photos to 1024 * 1024 pixels first.
 static constexpr std::size_t maxPixels = 2048 * 2048;
 static constexpr int uploadTimeout = 600;
 static constexpr std::string_view urlFolder = "/profile/", fileExtension = ".JPG";

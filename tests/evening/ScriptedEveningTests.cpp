@@ -185,8 +185,8 @@ static std::string PlayAndFindDifferences(const LostMessage& loss, const json& e
     return fault.what();
 }
 
-// Loses another message on each evening. By default, this plays ten evenings; with FUZZ=1000, one
-// for each possible loss. With LOSS="ann /api/item 2 answer", it only loses messages whose
+// Loses a different message on each evening. By default, this plays ten evenings; with FUZZ=1000,
+// one for each possible loss. With LOSS="ann /api/item 2 answer", it only loses messages whose
 // LostMessage::Name contains this text.
 TEST_CASE(
     "the same actions of two friends lead to the same final state, whichever network message is "

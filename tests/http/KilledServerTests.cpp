@@ -73,7 +73,8 @@ TEST_CASE(
     }
     INFO(confirmed, " confirmed, ", refused,
          " refused, of which stored anyway: ", storedThoughRefused);
-    // The disk can be full in every third round. At most one refused change may then be stored.
+    // The disk can be full in every third round. In each of these rounds, at most one refused
+    // change may be stored.
     CHECK(storedThoughRefused <= (round + 2) / 3);
     CHECK(isEnough());
 }

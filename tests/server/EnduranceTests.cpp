@@ -209,7 +209,7 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     lobby.server.MoveClock(60);
     const std::string lastTicket = startMatch();
     CHECK(lobby.receivedBattleSetups.size() == 2);
-    // The report about the end of this battle arrives before the one that players can join it.
+    // The report that this battle has ended arrives before the report that players can join it.
     lobby.server.battles.HandleReport(
         {lobby.receivedBattleSetups.back().matchRoomId, 0, {{lobby.ann.id, RunOutcome::Lost}}});
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");

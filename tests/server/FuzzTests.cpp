@@ -108,7 +108,7 @@ private:
             CollectKnownValues(records::ToJson(setup));
     }
 
-    // Remembers the numbers and simple strings in a response, except for those in lists.
+    // Remembers the fields of a response that are numbers or simple strings.
     void CollectKnownValues(std::string_view json) {
         for (std::size_t position = 0; (position = json.find("\":", position)) != json.npos;
              position += 2) {

@@ -74,7 +74,7 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     Play(1);
     Tap(*Find(sheet.object, "holder/button"));
     CHECK(sheet.confirmCount == 1);
-    CHECK(CountChildren() == 1);  // the sheet; only the button's handler could close it
+    CHECK(CountChildren() == 1);  // still open: closing it is up to the button's handler
     ShowAlert("在上面");
     Play(1);
     // Closes the alert, and also the sheet, which handles the back key even below an alert.

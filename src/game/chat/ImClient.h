@@ -65,7 +65,7 @@ private:
     Task<> ReconnectToChat();
     Task<Response<ChatNews>> SyncChat();
 
-    // A message by the player whose delivery has not been confirmed.
+    // A message from QueueMessage whose delivery has not been confirmed.
     struct OutboxEntry {
         enum class State {
             Sending,

@@ -4,7 +4,7 @@
 // Id of the achievement whose name and description are different for each player who has it.
 constexpr std::int32_t exclusiveAchievementId = 1;
 
-struct AchievementItem {  // a row of the table, and when the player got this achievement
+struct AchievementItem {  // an achievement from the tables, and when the player got it
     std::int32_t id = 0;
     std::string name;
     std::string image;          // name of the image that shows the badge

@@ -17,7 +17,7 @@ bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now) {
 }
 
 bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now) {
-    // On the first day, members get no gift from a monthly card that the guild already had.
+    // On their first day, members get no gift from a monthly card that the guild already had.
     if (HasJoinedToday(detail, now) && detail.guild.lastMonthlyCardAt < detail.stats.joinAt)
         return false;
     return IsMonthlyCardAvailable(detail.guild, now) && IsGiftNotClaimed(detail.stats.paidAt, now);

@@ -34,8 +34,8 @@ inline std::string AttributeIcon(int number) {
     return "<sprite=\"attribute\" name=\"k" + std::to_string(number) + "\">";
 }
 
-// Returns the markup of an icon that can be tapped. This executes the command, or shows a text if
-// `command` is one.
+// Returns the markup of an icon that can be tapped. `command` is what a tap executes, for example
+// CommandUnlock, or a text that it shows.
 inline std::string AttributeLink(const std::string& command, int icon) {
     return "<link=\"" + command + "\">" + AttributeIcon(icon) + "</link>";
 }

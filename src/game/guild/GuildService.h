@@ -3,8 +3,8 @@
 #include "game/account/Reloader.h"
 #include "game/account/requests/GuildRequests.h"
 
-// Loads the signed-in player's guild, counts what is new there, and sends guild requests. If a
-// change fails, it shows a toast. A service of the app.
+// Loads the signed-in player's guild, counts what is new there, and sends guild requests. Shows a
+// toast for most changes that fail. A service of the app.
 class GuildService : public WeakRefTarget {
 public:
     explicit GuildService(App& app);

@@ -10,8 +10,8 @@
 class Data;
 class Tables;
 
-// The offers of the home screen. Most of them have a button there, see Offers::GetCount. One of
-// them can also open by itself, at most once a day for each PopupTrigger.
+// The offers of the home screen. Most of them have a button there, see Offers::GetCount. Some can
+// also open by themselves: at most one a day for each PopupTrigger.
 enum class PopupType {
     BOSS,
     LIMITTIME,           // a pack of chests for new players, on their first day

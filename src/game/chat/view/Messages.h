@@ -5,8 +5,8 @@
 
 class ConversationRow;
 
-// The messages tab of the home screen: tiles that open the lists of friends and likes, the chat of
-// the player's guild, and private chats.
+// The messages tab of the home screen: the chat of the player's guild, private chats, and tiles
+// that open the lists of friends and likes.
 class Messages : public TableView<Conversation> {
 public:
     explicit Messages(Object& object);

@@ -108,7 +108,7 @@ struct AttackReport {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::string defenseDetail;  // defence points from each fight, joined by "+"
     std::string token;          // from the game server, identifies the attack
-    std::string buff;           // status effects on the last fought defender; empty if defeated
+    std::string buff;           // status effects on the current defender; empty if defeated
     ResultStateReq state;
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
 };

@@ -3,7 +3,6 @@
 
 class App;
 
-// Functions that open screens, most of them from the home screen.
 void OpenSettingsScreen(App& app);
 void OpenAccountScreen(App& app);  // the screen on which players can delete their account
 void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts

@@ -19,7 +19,7 @@
 
 namespace {
 
-// A single player, who stands still, attacks another guild.
+// An attack on another guild by a single player, who stands still.
 struct GuildAttackFight {
     GuildAttackFight(GuildWarInfo attack, std::vector<std::int32_t> remainingDefenders)
         : host(ModeType::HOSTSTORY, 1, {.story = 12, .usesBots = false, .killsEnemies = false}) {
