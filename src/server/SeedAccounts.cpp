@@ -111,9 +111,9 @@ private:
     void Commit() { server.Commit(); }
 
     GameServer& server;
-    // Photos have a random generator of their own, so that changes to the photos do not change the
-    // other data.
-    RandomSource random{1}, photoRandom{1};
+    // Photos and fights have random generators of their own, so that they do not change the other
+    // data. The game server chooses the opponents in duels at random, so duels always differ.
+    RandomSource random{1}, photoRandom{1}, fightRandom{1};
     std::vector<GeneratedPlayer> players;  // first those of `accountTemplates`, then all others
 };
 
@@ -291,9 +291,9 @@ void AccountSeeder::SimulateDuels() {
     for (std::size_t i = 1; i < std::size(accountTemplates); ++i)
         for (int challenge = 0; challenge < challengers; ++challenge) {
             const GeneratedPlayer& player =
-                players[std::size(accountTemplates) + RandomBelow(60, random)];
+                players[std::size(accountTemplates) + RandomBelow(60, fightRandom)];
             SetDuelEnemy(player, players[i].id);
-            SimulateDuel(player, players[i].id, RandomBelow(5, random) < 3);
+            SimulateDuel(player, players[i].id, RandomBelow(5, fightRandom) < 3);
         }
     for (const GeneratedPlayer& player : players) {
         if (player.level < 6) continue;
@@ -301,8 +301,9 @@ void AccountSeeder::SimulateDuels() {
         if (enemies && !enemies->infoEnemies.empty())
             SimulateDuel(
                 player,
-                enemies->infoEnemies[RandomBelow(std::ssize(enemies->infoEnemies), random)].user,
-                RandomBelow(5, random) < 3);
+                enemies->infoEnemies[RandomBelow(std::ssize(enemies->infoEnemies), fightRandom)]
+                    .user,
+                RandomBelow(5, fightRandom) < 3);
     }
     // Level30 beats the boss that copies Level15, so that testers can take revenge as Level15.
     SetDuelEnemy(players[Level30], players[Level15].id);
@@ -312,13 +313,13 @@ void AccountSeeder::SimulateDuels() {
 void AccountSeeder::SimulateGuildWar() {
     constexpr int fightSeconds = 60;
     for (const GeneratedPlayer& player : players) {
-        if (RandomBelow(2, random) == 0) continue;
+        if (RandomBelow(2, fightRandom) == 0) continue;
         const auto battle = SendRequest(player, GuildPkBattleStartRequest{GetVersion()});
         if (!battle) continue;
         server.clock.offset += fightSeconds;
         const int maxScore = 5000 - battle->attackScore;
-        const int attack = std::min(maxScore, 500 + RandomBelow(2000, random)),
-                  defence = RandomBelow(1000, random);
+        const int attack = std::min(maxScore, 500 + RandomBelow(2000, fightRandom)),
+                  defence = RandomBelow(1000, fightRandom);
         const std::string state = R"({"attribute":"","treasure":"","time":"40","boss":"9"})";
         const std::string sign =
             SignBattleResult(battle->token, state, server.settings.GetText("BattleSalt"), player.id,
