@@ -141,7 +141,13 @@ App& CommandArguments::GetClient(const FighterName& player) const {
 }
 
 App& CommandArguments::GetAuthoritativePeer(const FighterName& fighterName) const {
-    return fighterName.text[0] == 'p' ? GetClient(fighterName) : GetServer();
+    if (fighterName.text[0] != 'p') return GetServer();
+    for (App* client : peers.clients) {
+        const auto* session = client ? client->Find<NetSession>() : nullptr;
+        const auto* player = session ? session->Find<Character>(fighterName.id) : nullptr;
+        if (player && player->net.IsOwnedLocally()) return *client;
+    }
+    return GetClient(fighterName);  // throws an exception
 }
 
 Character& GetFighterOnPeer(const App& peer, const FighterName& fighterName) {
@@ -154,7 +160,7 @@ Character& CommandArguments::GetServerFighter(const FighterName& fighterName) co
 }
 
 ::Player& CommandArguments::GetClientPlayer(const FighterName& player) const {
-    return *GetClient(player).Get<Fighters>().Me();
+    return static_cast<::Player&>(GetFighterOnPeer(GetAuthoritativePeer(player), player));
 }
 
 std::vector<Character*> CommandArguments::FindFighterOnAllPeers(
