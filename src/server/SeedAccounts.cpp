@@ -344,7 +344,12 @@ void AccountSeeder::AddSpecialCasesToTestAccounts() {
     };
     for (const int accountIndex :
          {Level5, Level15, Level30, Leader, StrongPlayer1, StrongPlayer2}) {
-        StructDream& dream = editAccount(accountIndex).me.dream;
+        StructMe& me = editAccount(accountIndex).me;
+        // Won duels may have raised the level.
+        const int level = accountTemplates[accountIndex].level;
+        me.profile.medal = me.profile.medalLast =
+            server.tables.GetMedalByLevel(level).second->medal;
+        StructDream& dream = me.dream;
         dream.taskCount = 7;
         dream.gemChest = 3;
         dream.moonChest0 = 2;
