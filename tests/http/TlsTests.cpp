@@ -173,7 +173,7 @@ TEST_CASE("clients that stop in the middle of a message are disconnected, waitin
     });
     while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
     CHECK(!exchange.get().empty());
-    // The time counts from the start of this record, even if the connection was busy all the time.
+    // `inRecord` has not timed out yet: the time counts from the start of its incomplete record.
     connections.DropSlowClients(beforeRecord + std::chrono::seconds(60));
     char byte = 0;
     CHECK(recv(inRecord.socket, &byte, 1, MSG_DONTWAIT) == -1);

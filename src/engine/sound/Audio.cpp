@@ -16,7 +16,7 @@ public:
     ObjectSoundSource(Object& object, AudioMixer& mixer)
         : Component(object), soundSource(mixer.AddInput<SoundSource>()) {}
 
-    // The previous effect may still be fading out, which would also silence the next one.
+    // Ends the fading of the previous sound, which would also silence the next one.
     SoundSource& PrepareToPlay(bool volumeDown) {
         app.loop.Stop(fadeTween);
         soundSource->SetVolume(GetVolume(volumeDown));

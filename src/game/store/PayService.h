@@ -39,7 +39,7 @@ public:
     App& app;
 
 private:
-    enum class State {  // state of an order
+    enum class State {  // of an order on the game server; see also OrderState
         // The game server has not answered, or it may not know of the payment yet.
         OrderPending,
         OrderUnpaid,  // the game server knows of no payment so far

@@ -31,7 +31,7 @@ public:
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
     std::size_t characterLimit = 0;  // max length of the text; 0: unlimited
     std::size_t lineLimit = 0;  // max number of lines in a field with several lines; 0: unlimited
-    // True: also accepts characters that the game cannot show.
+    // For real names, which can contain rare characters that the fonts lack.
     bool acceptsUndisplayableCharacters = false;
 
 private:

@@ -13,7 +13,8 @@ public:
 
     ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleTrapHitReport};
     void DealTrapDamage(std::int16_t trapIndex);  // server only
-    // server only: expects the player's client to report this hit
+    // Called on the server when a trap hits the player there. If the player's client often does not
+    // report such hits, the server applies them.
     void ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& area);
 
 private:

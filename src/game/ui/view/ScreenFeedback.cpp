@@ -9,8 +9,8 @@
 #include "game/ui/view/Loading.h"
 #include "game/ui/view/PlaySFX.h"
 
-// Returns whether a fight is running. During a fight, only toasts may cover the screen, and a touch
-// does not mean that the player has read them.
+// During a fight, Alert shows a toast instead of a dialog, and touches do not close toasts: players
+// touch the screen to fight, not because they have read the text.
 static bool IsFighting(const App& app) {
     const auto* scenes = app.Find<Scenes>();
     return scenes && scenes->IsCurrent("BattleScene");

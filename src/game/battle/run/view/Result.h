@@ -14,7 +14,7 @@ public:
 
 private:
     enum class PlayerCount { None, One, Two };
-    PlayerCount WillShowPlayers() const;  // how many other players are shown
+    PlayerCount WillShowPlayers() const;
     bool WillShowDoubleWinButton() const;
 
     void AddResultEmoji();
