@@ -180,6 +180,8 @@ static FriendsListData ListPlayers(GameServer& server, std::int32_t viewer, std:
         FriendData row = DescribeFriend(server, id);
         row.*field = id;
         row.isFriend = RelationshipOf(server.database, viewer, id) == RelationshipType::FRIEND;
+        // Players only agree that friends see when they are online. Anybody can like them.
+        row.online = row.online && row.isFriend;
         list.users.push_back(row);
     }
     return list;

@@ -37,9 +37,12 @@ TEST_CASE("players who like each other are friends") {
     CHECK(!row.online);  // Bob is offline, so an invitation would not reach him
     bob.SendRequest(LoginChatRequest{});
     CHECK(ann.SendRequest(FriendsRequest{}).users.at(0).online);
+    CHECK(ann.SendRequest(MeLikeRequest{}).users.at(0).online);
     bob.SendRequest(SetOnlineVisibleRequest{false});
     CHECK(!ann.SendRequest(FriendsRequest{}).users.at(0).online);
+    bob.SendRequest(SetOnlineVisibleRequest{true});
     CHECK(bob.GetRefusal(DislikeRequest{ann.id}) == "");
+    CHECK(!ann.SendRequest(MeLikeRequest{}).users.at(0).online);  // only friends can see it
     CHECK(ann.GetRefusal(StarFriendRequest{bob.id, true}) == "NoFriend");
     // When Bob ended the friendship, this also removed Ann's star for him.
     CHECK(!ann.SendRequest(InfoRequest{bob.id}).starred);
