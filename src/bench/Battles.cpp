@@ -254,7 +254,7 @@ struct BenchmarkFight : SimBattle {
             enemy->hpState.Set({1000000000});
         for (Player* player : scene.fighters.listPlayer) player->hpState.Set({1000000000});
         Run(1);
-        // Lock the door: otherwise, the bots would leave through it.
+        // Lock the door: otherwise, the bots would walk to it instead of to the enemies.
         for (const SimPeer& peer : clients)
             peer.app.Get<Fighters>().level->door->willTransfer.Set(false);
         SimPeer& client = clients[0];
