@@ -89,6 +89,7 @@ struct Skill {
     float preAttackTime = 1;  // seconds of the wind-up at attack speed 1
     float attackTime = 1;     // seconds of the strike at attack speed 1
     // Maximum distance from the target at which the actor starts this attack. Empty: any distance.
+    // A boss that cannot get closer ignores this limit.
     std::optional<float> skillRange;
     float dashDistance = 0;  // length of the skill's dash or leap
     std::vector<HitArea> hitAreas;
