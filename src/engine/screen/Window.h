@@ -30,14 +30,14 @@ public:
     ~Window();
 
     // Runs the game until the window closes: logic at a steady 60 frames per second, and `draw`
-    // whenever the display is ready for a new image. After a stall, at most ten logic frames are
-    // caught up. Offscreen, one image is drawn after each logic frame: a slow machine then plays
-    // the same game, only more slowly. With a higher `offscreenSpeed`, it is one image after up to
+    // after each logic frame, or less often on a slow device. After a stall, at most ten logic
+    // frames are caught up. Offscreen, each logic frame is drawn: a slow machine then plays the
+    // same game, only more slowly. With a higher `offscreenSpeed`, one image is drawn after up to
     // so many logic frames.
     void Run(const std::function<void()>& draw);
     void Close() { isOpen = false; }  // ends the game
 
-    // Makes this window's OpenGL context current. Needed before drawing outside of Run.
+    // Makes this window's OpenGL context current. Needed for drawing outside of Run's `draw`.
     void MakeCurrent();
     // Saves the last drawn image, as JPEG if the name ends with .JPG, otherwise as PNG.
     void SaveScreenshot(const std::string& file) const;

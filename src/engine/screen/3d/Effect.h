@@ -88,7 +88,7 @@ struct EffectState {
     float beamLength = 0;   // above 0: current length of the beam
     float stopTime = 0;     // above 0: endless emitters stop at this age
     glm::vec3 velocity{0};  // how fast the caller moves the effect, so that trails stay behind
-    glm::vec3 tint{1};      // factor for the colours of all particles
+    glm::vec3 tint{1};      // factor for the colours of all particles except 3D models
     bool showsWarningZones = true;
 };
 

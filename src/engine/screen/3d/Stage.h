@@ -44,8 +44,8 @@ class Renderable : public Component {
 public:
     explicit Renderable(Object& object);
 
-    // Adds the models, particles and warning zones of this component to the frame. Called for each
-    // frame while the object is active.
+    // Adds the models, particles and warning zones of this component to the frame. Not called while
+    // the object is inactive or `showsModels` is false.
     virtual void AddToFrame(VisibleObjects& frame) = 0;
 
     Stage& stage;

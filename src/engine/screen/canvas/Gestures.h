@@ -15,8 +15,8 @@ using TouchStates = std::array<std::optional<TouchState>, 10>;
 // A finger that moves farther starts a drag or a swipe.
 constexpr float maxTapDriftCentimetres = 0.15f;
 
-// When the speed of a flick is computed, the flick counts as at least this many seconds long. A
-// phone that draws slowly receives all events of a flick at once.
+// Gestures compute the speed of a flick as if it took at least this many seconds, because a phone
+// that draws slowly receives all events of a flick at once.
 constexpr double minFlickSeconds = 0.07;
 
 // A gesture of one or more fingers anywhere on the screen, independent of the elements under them.

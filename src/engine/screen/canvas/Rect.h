@@ -95,8 +95,8 @@ public:
     bool acceptsTouches = true;  // false: touches pass through this rectangle and everything in it
 
     // An event goes to the nearest element with a handler for it: the touched element or one of its
-    // parents. But `onUp`, `onEnter` and `onExit` go to the element whose `onDown` was called, and
-    // `onPossibleDrag` goes to the touched element and all its parents.
+    // parents. Drags also depend on `dragAxis`. `onUp`, `onEnter` and `onExit` go to the element
+    // whose `onDown` was called, and `onPossibleDrag` to the touched element and all its parents.
     TouchHandler onClick, onDown, onUp;
     TouchHandler onEnter;         // the finger that pressed this element moves back onto it
     TouchHandler onExit;          // the finger leaves this element, or the press is cancelled
