@@ -34,7 +34,7 @@ struct CustomElem {           // content of an invitation to a team
 };
 
 struct ChatMessage {
-    std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
+    std::string clientMsgID;  // unique in its conversation; a retry has the same ID
     std::string serverMsgID;  // number of the chat change that added the message
     std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
     SessionType sessionType = SessionType::Single;
