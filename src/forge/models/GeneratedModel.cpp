@@ -106,7 +106,7 @@ DistanceField CombineDistanceFields(const PlacedPrimitives& primitives) {
 }
 
 // Moves primitives with `snapsToSkin` onto the skin, which is the surface around all primitives
-// that can blend with each other.
+// that can blend, whatever their layer.
 void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
     PlacedPrimitives blended;
     for (const PlacedPrimitive& placedPrimitive : primitives)

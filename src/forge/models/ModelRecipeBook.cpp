@@ -250,8 +250,9 @@ private:
         for (ModelPrimitive& primitive : recipe->primitives) primitive.isHidden = true;
     }
 
-    // Reads `bare [BONE...]`: removes the primitives of these bones, such as those that the model
-    // has copied from another one. Without a bone, removes all primitives.
+    // Reads `bare [BONE...]`: removes the primitives of these bones and of their counterparts on
+    // the other side, such as those that the model has copied from another one. Without a bone,
+    // removes all primitives.
     void RemovePrimitivesInheritedFromOtherModel(Tokenizer& line) {
         std::vector<std::string> bones;
         while (!line.IsAtEnd()) bones.push_back(line.Next());

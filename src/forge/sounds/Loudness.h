@@ -1,9 +1,9 @@
 #pragma once
 #include "forge/sounds/Wave.h"
 
-// These functions measure how loud a sound seems to the human ear when it is played on two
-// loudspeakers. They return decibels as defined by the broadcasting standard ITU-R BS.1770: 0 is
-// about the maximum, -18 is comfortable.
+// Loudness is how loud a sound seems to the human ear when it is played on two loudspeakers. It is
+// measured in decibels as defined by the broadcasting standard ITU-R BS.1770: 0 is about the
+// maximum, -18 is comfortable.
 
 // Returns the loudness of the loudest 0.2 seconds. Suits short sounds.
 double GetPeakLoudness(const Wave& wave);
