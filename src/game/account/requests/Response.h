@@ -28,8 +28,8 @@ inline constexpr std::size_t listPageSize = 10, leaderboardPageSize = 20;
 using NoData = bool;
 
 // Identifies a request. It is sent after the fields of the request's form. If the client repeats a
-// request with the same ID, the game server repeats its response. It only executes the request
-// again if that has no further effect.
+// request with the same ID within an hour, the game server repeats its response. It only executes
+// the request again if that has no further effect.
 struct RequestId {
     std::int64_t deed = 0;  // 0 if the request has no ID
     RECORD(RequestId, deed)
