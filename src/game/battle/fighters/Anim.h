@@ -23,7 +23,7 @@ public:
     void Speed(float speed);  // playback speed of all animations; 0 pauses them
     void Hurt();
     void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
-    void Death(bool isDead);                   // starts or ends the death animation of an enemy
+    void Death(bool isDead);                   // true: starts the death animation of an enemy
     void Mount(int type) { Set("mount", static_cast<float>(type)); }
     // Returns whether the fighter is returning to its idle animation, for example after an
     // interrupted attack. The clip that fades out still sends events, which must be ignored.

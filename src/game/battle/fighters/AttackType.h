@@ -21,9 +21,9 @@ struct AttackTraits {
     bool ignoresDefence = false;
     bool isMeleeAttack = false, isStaffAttack = false;
     bool isNormalAttack = false, isCritical = false;
-    // Factor for the damage if the attacker is a player or the player boss. Treasures can replace
-    // it, see DamageMultiplier. For pets, their owner's `petAttackMultiplier` replaces it, except
-    // for unblockable attacks.
+    // Factor for the damage if the attacker is a player; for the player boss it is 1. Treasures of
+    // both can replace it, see DamageMultiplier. For pets, their owner's `petAttackMultiplier`
+    // replaces it, except for unblockable attacks.
     float damageMultiplier = 1;
 };
 
