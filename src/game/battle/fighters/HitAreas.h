@@ -22,7 +22,7 @@ struct PlacedHitArea {
 
 // Functions that test whether an attack reaches a defender, and calculate points around fighters.
 // Heights are ignored, but angles are measured in three dimensions, so they depend on height
-// differences. All tests except the two for attacks from behind include the defender's body radius.
+// differences. IsInCircle, IsInRectangle and IsInSector include the defender's body radius.
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
 // Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the

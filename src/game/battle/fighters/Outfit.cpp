@@ -41,7 +41,7 @@ static bool HasKnownStyles(const StructAvatar& avatar) {
 
 // Returns the number of the face model, which includes the hair, or nothing if the head item hides
 // the face. `hair` is the player's own hairstyle. Some head items need a face model with other hair
-// that fits under them: these models have the number 0 or numbers from 10 on.
+// or none: these models have the number 0 or numbers from 10 on.
 static std::optional<std::int32_t> GetFaceNumber(HeadType head, std::int32_t hair) {
     if (head == HeadType::HIDE) return std::nullopt;
     if (head == HeadType::SHOW) return hair;

@@ -26,7 +26,7 @@ std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tabl
 // The models of a dressed figure, in the order in which they are added.
 struct Outfit {
     std::vector<std::string> modelNames;
-    bool showsFace = false;  // whether the avatar's hair and eyes are visible
+    bool showsFace = false;  // whether the face is visible
 };
 
 struct OutfitOptions {

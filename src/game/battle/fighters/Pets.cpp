@@ -106,8 +106,8 @@ void Pet::LateUpdate() {
     beam->transform.SetYaw(transform.Yaw());
 }
 
-// Turns to the target during an attack, otherwise in the owner's direction. The pet LINNEA turns
-// around once with its beam.
+// Turns in the owner's direction, but some pets turn to their target during an attack. The pet
+// LINNEA turns around once with its beam.
 void Pet::UpdateYaw() {
     // Fraction of the remaining angle by which the pet turns each frame.
     static constexpr float turnFraction = 0.2f;
@@ -214,7 +214,7 @@ void Pets::OnDespawn() {
 }
 
 // Adds the pets that the owner's equipment and treasures provide and that do not exist yet. Pets
-// are never removed during a battle.
+// are only removed together with their owner.
 void Pets::AddMissingPets() {
     std::vector<PetType> expectedPets = equipmentPets;
     for (const std::int32_t id : treasures.state.treasureList)

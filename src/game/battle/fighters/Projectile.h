@@ -21,7 +21,7 @@ ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaB
 
 struct ProjectileData {
     ProjectileId id{};
-    const char* path = "";  // name of the flight effect; the effect of the impact is path + "Hit"
+    const char* path = "";  // name of the flight effect; the effect at its end is path + "Hit"
     float moveSpeed = 0, turnSpeed = 0;
     float scale = 1;  // size of the effect, and diameter in units of the area that it hits
     AttackType attackType{};

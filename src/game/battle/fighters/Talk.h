@@ -6,8 +6,8 @@
 #include "engine/net/RemoteCall.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// A chat message that consists of one emoji is shown larger than text. It is sent in a special
-// format; all other markup is shown as plain text.
+// An emoji that is sent from the panel EmojiBattle is shown larger than text. It is sent in a
+// special format; all other markup is shown as plain text.
 std::string FormatLargeEmoji(const std::string& emoji);
 // Returns the emoji, or nothing for all other messages.
 std::optional<std::string> ParseLargeEmoji(const std::string& content);

@@ -74,7 +74,7 @@ struct TriggerContext {
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
-    double walkDistance = 0;      // units that the player has walked
+    double walkDistance = 0;      // units that the player has walked since the first treasure
     // Ids of treasures and a number for each, such as a counter or a time. The treasure's effects
     // define what the number means.
     std::vector<std::pair<std::int32_t, double>> notes;
@@ -86,7 +86,7 @@ struct TreasureState {
 };
 
 // The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
-// list. A PlayerBoss is a copy of a real player, and has that player's treasures from the start.
+// list. A PlayerBoss is a copy of a real player, who has chosen its treasures before the battle.
 class Treasures final : public NetComponent {
 public:
     // `object` must already have a Summons

@@ -2,8 +2,8 @@
 #include <cstdint>
 #include <vector>
 
-// Codes for the contents of a room's cell. Codes that mean something else on each map have no name
-// here; content/grids lists them.
+// Codes for the contents of a room's cell. All other codes below 100 mean something else on each
+// map; content/grids lists them.
 struct Cell {
     enum : std::int32_t {
         Void = 0,

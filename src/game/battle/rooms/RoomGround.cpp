@@ -114,7 +114,7 @@ std::vector<RoomActor> FindNPCs(const RoomDefinition& definition) {
         if (code == NPCData::Telescope) actor.yaw = -140;
         if (code == NPCData::CatCloud) actor.position += glm::vec3(-2, 0, 1);
         if (code == NPCData::Isil) actor = {code, {12.4f, 0, -13.6f}, -135};
-        // The prophet is not in the middle of her cell but on the terrace beside it.
+        // The prophet is not in her cell but on the terrace.
         if (code == NPCData::Prophet) actor.position = {8.2f, 0, -11};
         if (definition.map == 5 && (code == NPCData::Merchant || code == NPCData::Chest))
             actor.id = code + 5;  // the lake has its own merchant and chest: their ids are 5 higher

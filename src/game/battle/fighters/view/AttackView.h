@@ -7,7 +7,7 @@ class Player;
 struct ClipEvent;
 struct LookMeta;
 
-// Shows the effects and plays the sounds of a player's attacks when the attack clips send events.
+// Shows the effects and plays the sounds of a player's attacks.
 class AttackView final : public Component {
 public:
     // The object must already have its Player and WeaponCharacter.

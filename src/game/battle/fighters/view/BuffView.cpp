@@ -66,7 +66,7 @@ void BuffView::Refresh() {
     // The buff icons of a boss are placed side by side, because another boss's health bar can be
     // below them. The icons of other fighters are placed one below the other.
     static constexpr float spacing = 2.5f;
-    static constexpr float numberWidth = 3;  // additional distance if an icon has a number
+    static constexpr float numberWidth = 3;  // additional distance if an icon shows an amount
     glm::vec2 position(0);
     for (const BuffState& buff : buffs.GetAllBuffs()) {
         AddBuffIcon(buff, position);
