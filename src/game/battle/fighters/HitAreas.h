@@ -14,7 +14,7 @@ struct AttackOrigin {
     glm::vec3 position, forward;
 };
 
-// A hit area and its place in the room. A HitArea alone is relative to the attacker.
+// A hit area and its place in the room: `area` is relative to `origin`.
 struct PlacedHitArea {
     HitArea area;
     AttackOrigin origin;
