@@ -32,7 +32,7 @@ public:
         // An alert with a countdown has a button to reconnect. The client also keeps trying to
         // reconnect if the player does not press it.
         ReconnectPrompt,
-        // an alert shows why the player cannot join or rejoin; its button leads to the home screen
+        // an alert shows why there is no connection; its button leads to the home screen
         Failed,
         // The client has told the server that it quits, and waits for the server to close the
         // connection.

@@ -75,7 +75,7 @@ glm::vec3 CameraManager::GetDefaultRotation() const { return {45, isOnOppositeSi
 
 // Turns the camera abruptly by a small angle, and back to its previous rotation within half a
 // second. If an earlier shake was interrupted, that rotation is not the default one, so the camera
-// then slowly turns to the default rotation.
+// then slowly turns to the default rotation, except in snowball fights.
 void CameraManager::Shake(ShakeType type) {
     // degrees by which the camera turns, for each ShakeType
     static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};

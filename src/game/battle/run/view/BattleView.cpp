@@ -134,7 +134,7 @@ Task<> BattleView::LeaveIfFriendNeverJoins() {
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
 
 void BattleView::ShowRoom() {
-    // In the first room of map 3 (index 0) the camera is higher. The second room resets its height.
+    // In runs on map 3, the camera is higher in the first room. The second room resets its height.
     if (battle.data.IsMap(3) && battle.fighters.builtPassIndex == 1) camera.SetOffset();
     Object& room = battle.fighters.level->object.AddChild("room");
     room.Add<Transform>();
