@@ -21,8 +21,8 @@ public:
     void AddMessagePage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // only for delivered messages
     void ShowUnsentMessages();
-    // Returns the sequence number of the last message in the list. A new message gets the same
-    // number until it is delivered, so that it is shown below that message.
+    // Returns the sequence number of the last message in the list. A new message first gets the
+    // same number, so that it is shown below that message.
     std::int64_t GetNewestSequenceNumber() const;
     std::int64_t GetNewestReceivedSequenceNumber() const;  // of others' messages
 
