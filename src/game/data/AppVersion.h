@@ -7,8 +7,8 @@
 inline constexpr std::string_view appVersion = "1.2.0";
 
 // Converts a version such as 1.2.3 to a number such as 10203, the form in which versions are
-// compared and sent. Missing parts count as 0, a fourth part is ignored. Returns nothing if a part
-// is not a number.
+// compared and clients send theirs. Missing parts count as 0, a fourth part is ignored. Returns
+// nothing if a part is not a number.
 inline std::optional<std::int32_t> VersionToInt(std::string_view version) {
     std::int32_t result = 0;
     for (const std::int32_t weight : {10000, 100, 1}) {

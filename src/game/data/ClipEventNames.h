@@ -1,8 +1,8 @@
 #pragma once
 #include <string_view>
 
-// Names of the events in the animation clips of fighters and their pets. There are two lists:
-// visual events and gameplay events. The content tool forge rejects names that are in neither list.
+// Names of the events in animation clips. There are two lists: visual events and gameplay events.
+// The content tool forge rejects names that are in neither list.
 
 // Visual events only affect what players see and hear. They can differ between clients, so game
 // rules must not depend on them.
@@ -18,7 +18,7 @@ constexpr std::string_view gameplayClipEvents[] = {
     // Mostly used by enemies
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",
     "ShadowTo", "ThrowSword", "Turn", "Swing",
-    // Mostly used by players
+    // Mostly used by players, Slash only by a pet
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",

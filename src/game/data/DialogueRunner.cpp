@@ -45,8 +45,7 @@ std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
     return ExpandMarkup(std::move(text));
 }
 
-// Continues until there is a line to show. Commands before it are executed; they can start another
-// dialogue or end this one.
+// Continues until there is a line to show, and executes the commands before it.
 void DialogueRunner::AdvanceToNextLine() {
     currentLine.reset();
     while (steps && dialogueStepIndex < steps->size()) {

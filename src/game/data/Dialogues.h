@@ -43,8 +43,7 @@ std::string ExpandMarkup(std::string text);
 
 class Dialogues {
 public:
-    // Reads all .txt files of a folder. Throws ContentError with the file and line of the first
-    // mistake.
+    // Reads all .txt files of a folder. Throws ContentError at the first mistake.
     explicit Dialogues(const std::filesystem::path& folder);
 
     const std::vector<DialogueStep>* FindDialogueNode(const std::string& node) const;
