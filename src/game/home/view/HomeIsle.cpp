@@ -96,7 +96,7 @@ void HomeIsle::Update() {
     DriftClouds();
 }
 
-// Places the camera so that the isle has the same width on all screens, relative to the screen.
+// Places the camera so that the isle takes up `isleWidthFraction` of the screen's width.
 void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
     constexpr float distance = 26, tilt = 15, halfWidth = 2.95f * isleScale;
     constexpr glm::vec3 middle(0, 0.35f, 0);

@@ -255,7 +255,7 @@ void LevelList::AddLineBetweenLevels() {
 }
 
 // Scrolls the list so that the player's own level is the fifth row from the top, if there are
-// enough rows above it.
+// enough rows above and below it.
 void LevelList::Locate() {
     const int myLevel = GetMyLevel(app);
     const auto first = std::ranges::find_if(

@@ -78,7 +78,7 @@ MainScene::MainScene(Object& scene)
     status = &main.AddChild("Status").Add<HomeStatus>(*home);
     GoToHome();
     // Hides this scene while another screen covers it. The destruction of that screen changes
-    // nothing: it has slid away before, or this scene ends as well.
+    // nothing: it was already closing, or this scene ends as well.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
         if (state != VCState::DESTROYED) UpdateVisibility();
     });

@@ -17,6 +17,6 @@ private:
     Rect& rect;
 };
 
-// Opens an offer over the home screen. `isAbleToDestroyInAnimShowing` means that the player can
-// close the offer while it is still appearing.
+// Opens an offer. `isAbleToDestroyInAnimShowing` means that the player can close it while it is
+// still appearing.
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

@@ -79,8 +79,7 @@ void OnboardingTaskRow::OnButton() {
 }
 
 // Copies the parameters of a link with which the player can invite others, and claims the reward
-// two seconds later. In the mini game, players choose the friend who gets the link during this
-// time.
+// two seconds later.
 void OnboardingTaskRow::Share() {
     static constexpr double shareSeconds = 2;
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());

@@ -54,8 +54,7 @@ Task<> ProfileBadgeUpdater::NewAchievement(int id) {
     if (!response || !data.me)
         co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
-    // Waits until the player has closed the opened chest, any alert and the banner of the previous
-    // achievement.
+    // Waits while a chest is being opened, or while an alert or a banner is shown.
     co_await Until(app.loop, [&canvas = app.Get<UiKit>().GetCanvas()->object] {
         return !canvas.Child("Gacha") && !canvas.Child("Notification") && !canvas.Child("Alert");
     });
