@@ -22,8 +22,8 @@ void EditGuildAnnounce(App& app);
 // Loads the current guild war and opens its screen, or tells the player why that is not possible.
 void OpenGuildWar(App& app);
 
-// Shows the members who defend the guild in the war. The leader can change them;
-// GuildPkDefenceResponse explains when that takes effect.
+// Shows the members who defend the guild in the war. The leader can change them. After the first
+// attack on them, this only takes effect on the next day.
 void ShowGuildDefenders(App& app);
 void ShowGuildDefenders(App& app, GuildPkDefenceResponse defence);
 
