@@ -12,7 +12,7 @@ struct PlatformMessage {
 };
 
 // The ids of the messages. This game does not use all of them. HostChatBridge.cpp shows the
-// parameters of chat messages that have no comment here.
+// parameters of the chat messages that it handles.
 enum PlatformMessageId : std::int32_t {
     PLATFORM_MESSAGE_QQLOGIN = 1,  // response: JSON with openId and token
     PLATFORM_MESSAGE_QQLOGOUT = 2,

@@ -10,7 +10,8 @@ public:
 };
 
 // For machines whose system does not report whether they are connected: checks whether there is a
-// route to the game server's address. The game server itself may still be offline.
+// route to the game server's IP address or, if it has a name, to the internet. The game server
+// itself may still be offline.
 class ServerReachability : public Reachability {
 public:
     explicit ServerReachability(std::string serverAddress)
