@@ -11,5 +11,5 @@
 std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areTiesShared);
 
 std::string FormatRank(int rank);  // "-" without a rank, "2K" for 2,500, "1W" for 12,000
-// returns a text that says how many percent of all players have a worse rank
+// returns "超过 90.00% 的玩家" (ahead of 90 % of the players) for rank 10 of 100
 std::string FormatPercentile(int rank, int total);

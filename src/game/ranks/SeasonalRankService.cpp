@@ -95,8 +95,8 @@ int SeasonalRankService::CountDuelsToday() const {
 }
 
 Task<Response<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
-    // The game server chooses opponents by the player's equipment and level. Query first waits
-    // until the server knows all changes to the equipment.
+    // The game server chooses opponents by the player's equipment and level. Query first waits for
+    // changes to the equipment that are being sent.
     return app.Get<Account>().Query(LoadSeasonalRanksMatchedRequest{});
 }
 

@@ -47,8 +47,9 @@ public:
     int CountDuelsToday() const;
     Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
-    // The result of a duel is stored on this phone until the game server has answered, even if the
-    // app is restarted. LoadMySeasonalRank and StartSeasonalRankMatch send it first.
+    // The result of a duel is stored on this phone until the game server has accepted or finally
+    // refused it, even if the app is restarted. LoadMySeasonalRank and StartSeasonalRankMatch send
+    // it first.
     void SavePendingResult(bool hasWon, ResultStateReq state);
     using ResultResponse = Response<SeasonalRankResultRsp>;
     // Sends the stored result to the game server. If there is nothing to send, returns the last

@@ -269,7 +269,7 @@ bool PayService::HasPendingOrder() const {
                                [this](const PendingOrder& order) { return IsPossiblyPaid(order); });
 }
 
-// Shows new purchases only on the home screen: no message may cover a fight.
+// Shows new purchases only on the home screen, so that they do not cover a fight.
 void PayService::ShowNewPurchasesIfAtHome() {
     const auto& scenes = app.Get<Scenes>();
     if (scenes.IsHome() && !scenes.isLoading) ShowNewPurchases();

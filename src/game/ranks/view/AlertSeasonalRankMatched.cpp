@@ -24,7 +24,7 @@ void AlertSeasonalRankMatched::Start() {
     alertClosesAt = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
     Open(60);
-    // Aligns the dialog with the content of the screen below it.
+    // A few pixels further to the right than the content of the screen below it.
     SetCardLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
     const auto& me = app.Get<Data>().me;
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;

@@ -29,7 +29,7 @@ static void ShowFightReportError(App& app, std::string_view refusal, const char*
     alert.OnClick = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-// Tells the player that the game server has not answered. The player can try again or leave.
+// Tells the player that the result could not be reported yet. The player can try again or leave.
 static void OfferToRetryFightReport(Component& story, std::function<void()> report) {
     static constexpr double retryDelay = 1;
     App& app = story.app;

@@ -21,8 +21,8 @@ private:
     bool IsPaidRewardTrackBought() const override { return GetSeasonStatus().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
     std::string GetStatusText() const override;
-    // Players can only buy the season pass after their first ranked duel: without duels it would
-    // bring no rewards.
+    // Players can only buy the season pass after their first ranked duel of the season: without
+    // duels it would bring no rewards.
     bool CanBuyPaidRewardTrack() const override {
         return !IsPaidRewardTrackBought() && GetDaysLeft() > 0 && GetRewardTrackProgress() > 0;
     }

@@ -29,6 +29,6 @@ struct ClientOptions {
 // first one, which is built at the end of the next frame.
 void AddClientServices(App& app, const ClientOptions& options);
 
-// Provides everything that the loading screen itself does not need, also 3D graphics and sound. The
-// loading screen is already visible when it calls this, because it takes a while and may fail.
+// Provides more services, such as the player's account, 3D graphics and sound. The loading screen
+// is already visible when it calls this, because it takes a while and may fail.
 void AddGameServices(App& app, const ClientOptions& options);

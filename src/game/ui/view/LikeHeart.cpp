@@ -15,8 +15,8 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     };
     show(relationship);
     Relation& relation = app.Get<GSubjects>().relation;
-    // `relationship` comes from a list that is kept up to date, so it replaces the stored value,
-    // which may be older.
+    // `relationship` was just loaded or is kept up to date, so it replaces the stored value, which
+    // may be older.
     relation.Get(user).Set(relationship);
     relation.changed.Listen(heart, [=](int changedUser, RelationshipType now) {
         if (changedUser == user) show(now);

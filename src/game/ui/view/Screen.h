@@ -20,7 +20,8 @@ public:
     // Closes all screens and dialogs over the scene, except for dialogs with
     // `staysOpenOnCloseAll`.
     void CloseAllScreens();
-    // Elements that are neither screens nor dialogs close themselves when this is emitted.
+    // Some elements that are neither screens nor dialogs, such as Gallery, close when this is
+    // emitted.
     Event<> allScreensClosed;
     // Closes all screens, the newest first. With `wait1Frame`, the task only ends after the next
     // Update of all components.

@@ -11,10 +11,10 @@ public:
 
     void SetTypeButton(ButtonType type);
 
-    // Returns the colour of texts on a new button: white on dark colours, otherwise dark.
+    // Returns the colour of texts on a new button: white on strong colours, otherwise grey or blue.
     static Color TextColor(ButtonType type);
     // Returns the colour of the outline around the button's text: a darker shade of the button's
-    // colour if the text is white, and transparent if the text is dark.
+    // colour if the text is white, otherwise transparent.
     static Color OutlineColor(ButtonType type);
     static constexpr float outlineWidth = 0.13f;  // layout units
 

@@ -15,7 +15,8 @@ public:
     // Size of the screen for which the game was designed, in pixels.
     static constexpr float gameWidth = 1242, gameHeight = 2688;
 
-    // On screens wider than 9:16, such as tablets, the game only uses a 9:16 column in the middle.
+    // On screens wider than 9:16, such as tablets, pages are laid out in a 9:16 column in the
+    // middle.
     bool isPad() const;
     float screenWidthPad() const;  // width of this column, or of a narrower screen
     float xPad() const;            // space to the left of the 9:16 column
@@ -68,7 +69,7 @@ public:
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
     static Color HexToColor(std::string_view hex);
 
-    // Returns the canvas of the active scene, which contains all screens and alerts. Null between
+    // Returns the canvas of the active scene, which contains its screens and alerts. Null between
     // two scenes.
     Rect* GetCanvas();
     void SetCanvas(Rect& root) { canvases.push_back(root); }  // called when a scene starts
