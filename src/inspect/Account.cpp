@@ -66,8 +66,8 @@ struct PrintedAccount {
     std::string name;
     std::int32_t medal = 0;
     std::int32_t level = 0;
-    std::int32_t span = 0;    // medals required from this level to the next
-    std::int32_t gained = 0;  // medals that the player has got since reaching this level
+    std::int32_t span = 0;    // medals required from this level to the next; 1 at the highest level
+    std::int32_t gained = 0;  // medals since reaching this level; 1 at the highest level
     std::vector<PrintedLoadout> loadouts;
     RECORD(PrintedAccount, userId, name, medal, level, span, gained, loadouts)
 };
