@@ -18,7 +18,7 @@ public:
 
     struct Room {  // an open battle; not one of the ten rooms of a run
         BattleSetup setup;
-        bool isForTeam = false;  // whether two friends play together, not players who were matched
+        bool isForTeam = false;  // whether the players are a team, not strangers who were matched
         std::uint16_t port = 0;  // where the host accepts players; 0 until this is known
         std::string address{};   // IP address of the host
         // when the battle was opened or got a new host, by `clock.MonotonicSeconds`

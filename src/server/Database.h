@@ -58,7 +58,7 @@ public:
         return statement.ReadColumn<Column>();
     }
 
-    std::int64_t GetLastInsertedId() const;  // ID of the row that was inserted last, in any table
+    std::int64_t GetLastInsertedId() const;  // ID of the last row inserted into any table with IDs
 
     bool HasChanges() const;
     bool Commit();  // returns false if there was nothing to commit

@@ -294,8 +294,8 @@ static bool IsPlayerConnection(int socket) {
 }
 
 // Closes idle connections when the file descriptors run out, in this order: those that have never
-// sent anything, other clients (the longest silent ones first), phones that have waited for notices
-// before, and phones that are waiting for notices now.
+// sent anything, other clients (the longest silent ones first), clients that have waited for a
+// delayed response before, and clients that are waiting for one now.
 void HttpServer::CloseIdleConnections() {
     if (!IsNearDescriptorLimit(evconnlistener_get_fd(impl->listener))) return;
     struct Client {

@@ -15,7 +15,8 @@
 
 // Maximum size of an ordinary request, in bytes. ReadRequest accepts form data up to the same size.
 static constexpr std::size_t maxSmallBytes = 64 << 10;
-// Maximum size of a photo upload, in bytes. Photos that show nothing but noise take 4.3 million.
+// Maximum size of a photo upload, in bytes. Photos of 1024 * 1024 pixels take less, even if they
+// show nothing but noise.
 static constexpr std::size_t maxLargeBytes = 5 << 20;
 // Bytes that all ordinary requests may take up together.
 static constexpr std::size_t maxSmallTotal = 48 << 20;

@@ -29,8 +29,7 @@ public:
         int timesAbandoned = 0;
     };
 
-    // What the game server knows about a player outside of their account. All times come from
-    // MonotonicSeconds.
+    // What the matchmaker knows about a player. All times come from MonotonicSeconds.
     struct Player {
         std::int32_t id = 0;
         MatchmakingState state{};

@@ -239,8 +239,8 @@ static OrderResult DeliverPaidOrder(GameServer& server, PlayerRecord& caller,
     return {content};
 }
 
-// Skips orders without a day: an update of the database has marked all old orders as paid, although
-// some may not be.
+// Skips orders without a day: an update of the database has marked all open orders as paid,
+// although some may not be.
 void GrantPaidOrders(GameServer& server, PlayerRecord& caller) {
     for (const auto& [number] : server.database.Query<std::string>(
              "SELECT number FROM payOrder WHERE player = ? AND isGranted = ? AND day IS NOT NULL",
