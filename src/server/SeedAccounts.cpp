@@ -392,7 +392,7 @@ void AccountSeeder::AddSpecialCasesToTestAccounts() {
     PutGemsIntoEquipment(players[Level30]);
 }
 
-// Puts a gem of each kind into each item that the player wears, as far as it has enough slots.
+// Puts one of each gem from chests into each item that the player wears, as far as it has slots.
 void AccountSeeder::PutGemsIntoEquipment(const GeneratedPlayer& player) {
     const std::vector<StructItem> items = server.players.Find(player.id)->me.item;
     for (const StructItem& item : items)
