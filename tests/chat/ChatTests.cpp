@@ -79,7 +79,7 @@ struct ChatPlayer : NamedPlayer {
     ConversationList& list = app.Provide<ConversationList>(app);
     std::vector<ChatMessage> receivedMessages;
     bool isSignedOut = false;
-    // Push notifications, which phones show while the game is in the background.
+    // Number of notices that alert a player who is using another app.
     int pushNotifications = 0;
 };
 

@@ -9,7 +9,7 @@
 
 namespace fs = std::filesystem;
 
-// Returns the names of all top-level types in a file, except those in an anonymous namespace.
+// Returns the names of most top-level types in a file, but none from an anonymous namespace.
 static std::vector<std::string> TypesIn(const fs::path& file) {
     static const std::regex type("(struct|class|enum class) (\\w+)( final)?( :.*)? \\{.*");
     std::vector<std::string> types;

@@ -27,7 +27,7 @@ struct FakeConnection : WeakRefTarget {
     // If this is false, the client gets a 502 response for a lost message.
     bool isMessageLossUnnoticed = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
-    double lastOfflineAt = 0;  // when a message was last lost because the phone was offline
+    double lastOfflineAt = 0;  // when a message was last due while the phone was offline
     // When each request without a response was first sent. The keys contain the path and the form,
     // which are the same for all attempts.
     std::map<std::string, double> unansweredSince;

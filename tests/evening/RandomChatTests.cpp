@@ -168,7 +168,7 @@ struct RandomChats : SimulatedServer {
 
     // Whether connections are good from the start, not only at the end.
     const bool hasReliableNetwork;
-    int count = 0;  // number of messages written so far; each contains its number
+    int count = 0;  // makes the text of each message unique
     std::deque<ChattingPlayer> chattingPlayers;
     std::deque<TestPlayer> friends;
 };

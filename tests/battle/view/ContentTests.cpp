@@ -137,8 +137,8 @@ static std::vector<FunctionCall> FindCalls(const std::string& functions) {
     return calls;
 }
 
-// Returns the names of all effects that the game's code plays, each with its source file. A name
-// that ends with * can be incomplete, because the code may add the rest.
+// Returns the names of effects in calls of PlayEffect, in Dust.cpp and in Slash.cpp, each with its
+// source file. A name that ends with * can be incomplete, because the code may add the rest.
 static std::map<std::string, std::string> FindEffectsInCode() {
     static const std::regex stringPattern(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
     std::map<std::string, std::string> effectFiles;
