@@ -1,28 +1,15 @@
-#include <ranges>
-
-#include "engine/anim/StateMachines.h"
-#include "engine/core/ResourceFolder.h"
-#include "engine/core/Settings.h"
-#include "engine/core/Storage.h"
-#include "engine/core/WallClock.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/TableView.h"
 #include "engine/screen/canvas/Touch.h"
-#include "engine/sound/Audio.h"
-#include "game/account/Account.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/battle/fighters/Treasures.h"
-#include "game/battle/run/view/GraphicsServices.h"
 #include "game/chat/ImClient.h"
-#include "game/data/Data.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/LevelRows.h"
 #include "game/data/LookItem.h"
 #include "game/data/StructUser.h"
 #include "game/data/UserData.h"
-#include "game/guild/GuildService.h"
 #include "game/guild/view/OpenGuildScreens.h"
 #include "game/home/DailyRefresh.h"
 #include "game/home/view/OfferStrip.h"
@@ -31,7 +18,6 @@
 #include "game/photos/RemoteImageLoader.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/PvpService.h"
-#include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/OpenRankScreens.h"
@@ -46,66 +32,16 @@
 #include "game/store/view/Store.h"
 #include "game/ui/view/NetImage.h"
 #include "server/Fights.h"
-#include "tests/server/World.h"
-#include "tests/ui/GamePhone.h"
+#include "tests/ui/OnlinePhone.h"
 
 namespace {
 
-// A client with a screen, and the game server to which it is connected.
-struct StoreClient : GamePhone {
-    StoreClient() {
-        app.Get<AssetGroups>().InitDependence();
-        RegisterGraphicsServices(app);
-        storage.SetString("token", ann.token);
-        storage.SetString("userId", std::to_string(ann.id));
-        ReloadAccount();
-    }
-
+struct StoreClient : OnlinePhone {
     void CloseChest() {
         root.object.Child("Gacha")->Destroy();
         RemoveSeenItems(app, LoadUnseenItems(app).size());
         Play(30);
     }
-
-    void WaitFor(const std::function<bool()>& condition, int line = __builtin_LINE()) {
-        CAPTURE(line);
-        for (int frame = 0; frame < 100'000 && !condition(); ++frame) {
-            app.RunFrame();
-            world.server.Poll();
-        }
-        REQUIRE(condition());
-    }
-    void ReloadAccount() {
-        Task<Response<>> reload = app.Get<Account>().InfoMe();
-        WaitFor([&] { return reload.IsDone(); });
-        REQUIRE(data.me);
-    }
-    const Rect& FindElement(std::string_view dialog, std::string_view path) {
-        const Object* element = root.object.Child(dialog);
-        for (const auto name : std::views::split(path, '/'))
-            if (element) element = element->Child(std::string_view(name.begin(), name.end()));
-        REQUIRE(element);
-        return *element->Find<Rect>();
-    }
-    bool ShowsToast(std::string_view expected) const {
-        const Object* toasts = app.root.Child("toasts");
-        return toasts && toasts->Child("Toast")->Child("text")->Find<Label>()->text == expected;
-    }
-
-    World world;
-    TestPlayer ann{world, "ann"};
-    Data& data = app.Provide<Data>();
-    Storage& storage = app.Provide<Storage>(world.folder.path / "phone", app.log);
-    GPlayerPrefs& prefs = app.Provide<GPlayerPrefs>(storage, data);
-    const Tables& tables = app.Provide<Tables>(ShippedTables());
-    WallClock& time = app.Provide<WallClock>();
-    Web& web = app.Provide<Web>(app);
-    Api& api = app.Provide<Api>(app, "http://127.0.0.1:" + std::to_string(world.server.Port()));
-    Account& account = app.Provide<Account>(app);
-    GuildService& guild = app.Provide<GuildService>(app);
-    SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Audio& audio = app.Provide<Audio>(app.Provide<AudioMixer>(), app.Get<AssetGroups>());
-    StateMachines& machines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
 };
 
 }  // namespace
