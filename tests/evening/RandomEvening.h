@@ -23,7 +23,7 @@ struct RandomPlayer {
     bool IsInBattle() const { return phone && phone->IsInBattle(); }
     bool HasCompanion() const;
 
-    // Each of these runs until it is finished or the app is closed.
+    // CloseApp cancels these coroutines. Signing out cancels PursueGoal and BuyProduct, too.
     Task<> PlayGame();
     Task<> FinishBattle();
     Task<> PursueGoal();
@@ -46,7 +46,7 @@ struct RandomPlayer {
     const RewardGoal* goal = nullptr;  // kept until it is achieved, even if the app is closed
     std::map<const RewardGoal*, int> achievedCounts{};
     int viewedItemCount = 0;  // number of items from chests that the player was shown
-    // Whether the app was closed at a moment when it may have had something to show.
+    // Whether the app may have had something to show when the player closed it or signed out.
     bool mayHaveMissedAnnouncements = false;
 
     struct Payment {
@@ -100,8 +100,8 @@ struct RandomEvening : SimulatedServer {
 
     enum class TestPhase {
         Early,
-        Late,  // all connections are good, and players only cancel searches
-        Over   // players do nothing
+        Late,  // all connections are good; players finish battles and goals, and cancel searches
+        Over   // players start no activities
     };
     TestPhase testPhase = TestPhase::Early;
     // Whether connections are good from the start, not only at the end.

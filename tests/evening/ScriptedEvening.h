@@ -94,8 +94,8 @@ struct ScriptedEvening : TwoPhones {
         return loss.delivery;
     }
 
-    // Searches, and waits in the battle for the companion. Returns false if the companion does not
-    // come.
+    // Searches, and waits in the battle for the companion. Returns false if the search fails or the
+    // companion does not come.
     static Task<bool> MeetCompanion(ScriptedEvening* evening, TestPhone* who,
                                     void (*search)(TestPhone&)) {
         search(*who);

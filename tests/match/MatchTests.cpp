@@ -55,7 +55,8 @@ TEST_CASE("match: a purchase that arrives during a battle is shown after the bat
     ann.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.data.me->moon > 0; }));
     ann.WaitUntilSynced();
-    // The account already contains the purchase. Now the phone also learns that the order is paid.
+    // The account already contains the purchase. Now the phone also stores it for the message that
+    // the player sees after the battle.
     for (int frame = 0; frame < 100; ++frame) ann.Frame();
     CHECK(messages == 0);
     ann.payService.ShowNewPurchases();
@@ -794,8 +795,8 @@ TEST_CASE("teams: a battle does not start while the friend's phone does not resp
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.matchmaking->IsMatchmaking(); }));
     CHECK(ann.shownMessages.toasts.back() == "好友离线了……");
     CHECK(ann.invites.HasPaired());
-    // Bob's phone responds again. It receives the notice that Ann has started a search, and shows a
-    // search until the game server replies that this one has ended.
+    // Bob's phone responds again. It receives the notice that Ann has started a search, and joins
+    // this search until the game server replies that it has ended.
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return bob.matchmaking->IsMatchmaking(); }));
     CHECK(PlayUntil({&ann, &bob}, [&] { return !bob.matchmaking->IsMatchmaking(); }));
 }

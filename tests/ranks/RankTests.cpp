@@ -63,7 +63,7 @@ TEST_CASE("every fifth duel of a season earns a reward") {
         {{.battleTotal = 5, .free = 5, .unlockedPaid = 1}, 9, {true, 5}},
         {{.battleTotal = 8, .free = 5, .unlockedPaid = 1, .legend5 = 1}, 9, {false, 3}},
         {{.battleTotal = 130, .paid = 120, .free = 120, .unlockedPaid = 1, .legend5 = 1}, 9, {}},
-        {{.battleTotal = 13, .free = 10}, 0, {}},  // the season ends before the next reward
+        {{.battleTotal = 13, .free = 10}, 0, {}},  // the season has ended before the next reward
         {{.battleTotal = 15, .free = 10}, 0, {true, 5}},
     };
     for (const auto& [rankStatus, daysLeft, next] : cases)

@@ -125,8 +125,8 @@ struct TestPlayer {
         return SendRequest(GetTicketRequest{ticket.id}).id;
     }
 
-    // Sends a request for notices and leaves it open, so that the player is online. The request
-    // says that the player has already received all earlier notices.
+    // Sends a request for notices, so that the player is online. The request says that the player
+    // has already received all earlier notices.
     void PollNotices(std::function<bool()> isConnected = [] { return true; }) {
         constexpr auto latest = std::numeric_limits<std::int64_t>::max();
         const AwaitNoticesRequest request{.lastHeard = latest, .chatChange = latest};
