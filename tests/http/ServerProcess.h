@@ -72,7 +72,7 @@ private:
         std::signal(SIGXFSZ, SIG_IGN);
         const rlimit disk{diskBytes, RLIM_INFINITY};
         setrlimit(RLIMIT_FSIZE, &disk);
-        const itimerval life{{}, {0, microsecondsOfLife}};
+        const itimerval life{{}, {microsecondsOfLife / 1'000'000, microsecondsOfLife % 1'000'000}};
         setitimer(ITIMER_PROF, &life, nullptr);
         server.Run();
     }
