@@ -75,18 +75,19 @@ glm::vec3 CameraManager::GetDefaultRotation() const { return {45, isOnOppositeSi
 
 // Turns the camera abruptly by a small angle, and back to its previous rotation within half a
 // second. If an earlier shake was interrupted, that rotation is not the default one, so the camera
-// then slowly turns to the default rotation, except in snowball fights.
+// then slowly turns to the default rotation. In snowball fights, it returns there at once.
 void CameraManager::Shake(ShakeType type) {
     // degrees by which the camera turns, for each ShakeType
     static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};
     const glm::vec3 shakeOffset(strengths[int(type)]);
-    const glm::vec3 start = stage.camera.rotation;
+    const bool isSnowballFight = app.Get<BattleData>().Kind().isSnowballFight;
+    const glm::vec3 start = isSnowballFight ? GetDefaultRotation() : stage.camera.rotation;
     app.loop.Stop(shakeTween);
     shakeTween = AnimateValue<glm::vec3>(
         app.loop, *this, start + shakeOffset, start, 0.5,
         [this](glm::vec3 rotation) { stage.camera.rotation = rotation; },
-        [this] {
-            if (app.Get<BattleData>().Kind().isSnowballFight) return;
+        [this, isSnowballFight] {
+            if (isSnowballFight) return;
             shakeTween = AnimateValue<glm::vec3>(
                 app.loop, *this, stage.camera.rotation, GetDefaultRotation(), 2.5,
                 [this](glm::vec3 rotation) { stage.camera.rotation = rotation; });
