@@ -48,7 +48,7 @@ function(add_area_tests)
     target_compile_options(${name}-tests PRIVATE -Og
         "SHELL:-include ${CMAKE_SOURCE_DIR}/tests/PrintValues.h")
     target_include_directories(${name}-tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
-    target_link_libraries(${name}-tests PRIVATE test-main ${tests_LINKS})
+    target_link_libraries(${name}-tests PRIVATE test-main test-helpers ${tests_LINKS})
     if(tests_PARALLEL)
         foreach(source ${sources})
             get_filename_component(file ${source} NAME_WE)

@@ -211,7 +211,7 @@ public:
         for (vec3 p : {a, b, c})
             corners.push_back(placedPrimitive.position + placedPrimitive.rotation * p);
     }
-    // Points a and b are the lower corners, c and d the upper ones.
+    // Seen from outside, a and b are the lower corners from left to right, c and d the upper ones.
     void AddQuad(vec3 a, vec3 b, vec3 c, vec3 d) {
         AddTriangle(a, b, d);
         AddTriangle(a, d, c);

@@ -35,7 +35,7 @@ struct SoundEffect {
         double tremoloRate = 0, tremoloDepth = 0;
         double fmFrequencyRatio = 0;  // frequency modulation: relative frequency of the modulator
         double fmIndex = 0;           // strength of the frequency modulation
-        double distortion = 0;        // 0 turns it off
+        double distortion = 0;        // how much loud parts are flattened; 2 is strong
         double popsPerSecond = 60;    // only for the source "crackle"
         int repetitions = 1;
         // Seconds from the start of one repetition to the start of the next. If `maxRandomDelay` is

@@ -11,7 +11,7 @@ struct LookItem {  // an item of equipment or a gem that a player has
     std::int32_t countD = 0;
     ItemType typeItem{};
     std::int32_t quality = 0;  // 0 until it was looked up in the tables
-    std::int32_t set = 0;      // see LookMeta::set
+    std::int32_t set = 0;      // LookMeta::set; only in lists that SortItems has sorted
     std::int32_t star = 0;     // star dust for surplus copies of a fully upgraded item
     std::int32_t moon = 0;
     bool slotUnlock = false;               // whether gems can be put into the item

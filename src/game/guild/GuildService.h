@@ -73,6 +73,6 @@ private:
     Data& data;
     // only the response to the newest request is used
     int lastGuildRequestNumber = 0, lastCompletedGuildRequestNumber = 0;
-    bool hasLatestResponse = false;  // whether the newest request got a response
+    bool hasLatestResponse = false;
     Reloader unreadReloader{app, [this] { return FetchUnreadCounts(); }};
 };

@@ -65,7 +65,7 @@ public:
     const BonusMap& GetAllBonuses() const { return bonuses; }
     void Restore(BonusMap saved);
 
-    Event<> changed;  // a bonus was added, changed or removed
+    Event<> changed;
 
 private:
     BonusMap bonuses;

@@ -31,7 +31,7 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
-// Chooses a target by the rule in Targets.h.
+// Finds the nearest of several fighters. Those with a large body count as nearer.
 class NearestTargetSearch {
 public:
     NearestTargetSearch(const Character& searcher, float minDistance)

@@ -74,7 +74,7 @@ struct TriggerContext {
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
-    double walkDistance = 0;      // units that the player has walked since the first treasure
+    double walkDistance = 0;      // units that the player has walked, for treasures that need it
     // Ids of treasures and a number for each, such as a counter or a time. The treasure's effects
     // define what the number means.
     std::vector<std::pair<std::int32_t, double>> notes;

@@ -7,7 +7,7 @@ struct ClipEvent;
 // which contain abilities, and throwing.
 class SnowballerView final : public Component {
 public:
-    // `object` must already have a Snowballer and a WeaponCharacter
+    // `object` must already be a complete player with a Snowballer.
     explicit SnowballerView(Object& object);
 
 private:
