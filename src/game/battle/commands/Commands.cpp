@@ -462,7 +462,10 @@ static constexpr ConsoleCommand commands[] = {
      EquipNextPlayerBoss},
     {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},
-    {"put", "WHO X Z [YAW]", "moves a fighter to a position relative to player 1", TeleportFighter},
+    {"put", "WHO X Z [YAW]",
+     "moves a fighter to a position relative to player 1; the server follows players at the speed "
+     "at which they can walk",
+     TeleportFighter},
     {"skill", "ENEMY NAME", "sets the enemy's next attack", SetNextSkill},
     {"cast", "ENEMY HAZARD", "lets an enemy cast any hazard, such as Hens", CastHazard},
     {"hp", "WHO COUNT", "sets a fighter's health, with the effects of a hit or a heal", SetHealth},
