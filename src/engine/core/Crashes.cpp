@@ -59,11 +59,11 @@ static void HandleCrash(int signal) {
     // After this time, the process ends even if the report is incomplete.
     constexpr int timeoutSeconds = 10;
     alarm(timeoutSeconds);
-    WriteReport(STDERR_FILENO, signal);
     const int out = open(reportPath.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     struct stat fileStatus {};
     if (out >= 0 && fstat(out, &fileStatus) == 0 && fileStatus.st_size < maxFileSize)
         WriteReport(out, signal);
+    WriteReport(STDERR_FILENO, signal);
     raise(signal);  // the default handler is active again and ends the process
 }
 
