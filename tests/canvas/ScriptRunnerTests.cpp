@@ -41,10 +41,11 @@ TEST_CASE_FIXTURE(ScriptedClient,
 TEST_CASE_FIXTURE(ScriptedClient, "a script taps the button beside a text in a list") {
     std::string tapped;
     float top = 0;
-    for (const char* name : {"Ann", "Ben", "Cat"}) {
+    for (const char* name : {"Ann", "Ben", "Cat", "Dan"}) {
         Rect& row = root.AddChild("row").setTransform(200, 30, 0, top);
         top += 40;
         row.AddChild("name").setTransform(100, 30, 0, 0).Add<Label>(name, TextStyle{.size = 20});
+        if (name == std::string("Dan")) continue;  // this row has no button
         row.AddChild("button").setTransform(50, 30, 120, 0).onClick = [&tapped, name] {
             tapped += name;
         };
@@ -52,6 +53,7 @@ TEST_CASE_FIXTURE(ScriptedClient, "a script taps the button beside a text in a l
     CHECK(RunScript("tap button beside \"Ben\"\n"));
     CHECK(tapped == "Ben");
     CHECK(!RunScript("wait button beside \"Dan\" 0.1\n"));
+    CHECK(!RunScript("wait button beside \"Eve\" 0.1\n"));
 }
 
 TEST_CASE_FIXTURE(ScriptedClient, "a script fails if an element does not appear in time") {
