@@ -110,7 +110,7 @@ struct StructMe {
     std::string openId;                   // the player's id on the platform used for signing in
     PromotionActivity promotionActivity;  // id 0 if there is none
     ItemScheme itemScheme;
-    bool onlineVisible = false;  // whether others can see that the player is online
+    bool onlineVisible = false;  // whether friends can see that the player is online
     // Which trail of fire the player leaves in battles, 1 to 4: a prize for a good rank in the last
     // season of ranked duels or of the guild war. 0 if there is none.
     std::int32_t honor = 0;

@@ -54,5 +54,5 @@ struct StructUser : WeakRefTarget {
     bool isMuted = false;    // only set on hosting servers: others get no messages from this player
     // These values are only set for the signed-in player.
     std::int64_t timeCreate = 0;
-    bool onlineVisible = false;  // whether others can see that the player is online
+    bool onlineVisible = false;  // whether friends can see that the player is online
 };

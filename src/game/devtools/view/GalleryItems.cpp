@@ -88,13 +88,9 @@ static void ShowSampleButtons(App& app) {
     float top = 1.5f;
     for (const auto& [name, type] : types) {
         Rect& button = page.AddChild(name).Place(15, 5, 4, top);
-        Label& label = ui.Button(button, name, type);
-        const bool isLight = type != ButtonType::Blue && type != ButtonType::Yellow &&
-                             type != ButtonType::Green && type != ButtonType::Red &&
-                             type != ButtonType::Dark;
-        if (isLight) label.style.color = UiKit::black;
+        ui.Button(button, name, type);
         Rect& wide = page.AddChild(name).Place(20, 6, 23, top - 0.5f);
-        ui.Button(wide, name, type, 18).style.color = label.style.color;
+        ui.Button(wide, name, type, 18);
         button.onClick =
             wide.onClick = [&app, name] { ShowAlert(app, std::string(name) + " 按下了"); };
         top += 7;
