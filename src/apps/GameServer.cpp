@@ -39,7 +39,7 @@ int main(int argc, char** argv) {
         GameServer server(options, tables, settings);
         server.battles.LocalRooms();
         server.StopOnSignal();
-        server.log.logLevel = LogLevel::Warning;  // errors that clients report are warnings
+        server.log.logLevel = LogLevel::Warning;  // includes errors that clients report
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;
         if (seedsAccounts) accounts = CreateTestAccounts(server);

@@ -57,8 +57,8 @@ struct GuildAttack {
 // Most of a player's data, which the database stores as JSON. A new field must be declared and
 // added to RECORD. Existing records then get its default value.
 struct PlayerRecord {
-    // The account as the client receives it, except for `guild` and `versionForce`: they can be
-    // empty or outdated here, and are filled in for replies.
+    // The account. Some fields, such as `guild`, can be outdated here: GetOwnAccount fills them in
+    // before the client receives the account.
     StructMe me;
     PlayerDay day;
 

@@ -17,8 +17,8 @@ struct ChestToOpen {
 // but with different numbers of copies.
 struct GachaResult {
     std::vector<LookItem> listDelta;  // copies that were in the chests
-    std::vector<LookItem> fromItems;  // copies that the player had before each item
-    std::vector<LookItem> toItems;    // copies that the player had after it
+    std::vector<LookItem> fromItems;  // copies that the player had before getting the item
+    std::vector<LookItem> toItems;    // copies that the player had after getting the item
 };
 
 // Opens a chest or a gift, or buys an offer. If it fails, the player sees the reason.

@@ -110,7 +110,7 @@ private:
         throw ContentError("a glTF accessor has the unknown type " + type);
     }
 
-    // Reads a number of type T from the file and divides it by `maxValue`.
+    // `maxValue` is the integer that means 1.
     template <class T>
     static float ReadNumericComponentAs(const std::byte* bytes, float maxValue) {
         T value;

@@ -35,7 +35,7 @@ struct CustomElem {           // content of an invitation to a team
 
 struct ChatMessage {
     std::string clientMsgID;  // unique in its conversation; a retry has the same ID
-    std::string serverMsgID;  // number of the chat change that added the message
+    std::string serverMsgID;  // number of the message among all changes in all chats
     std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
     SessionType sessionType = SessionType::Single;
     std::string sendID;  // user ID

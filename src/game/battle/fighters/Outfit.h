@@ -11,8 +11,6 @@ enum class WeaponType : std::int32_t;
 struct StructAvatar;
 struct StructUser;
 
-// The equipment that a user wears, and the models that it consists of.
-
 struct EquippedItems {
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // item ids; 0: none
     HeadType headType{};  // how much of the face and hair the head item leaves visible

@@ -33,7 +33,7 @@ const ProjectileData& GetProjectileData(ProjectileId id);
 struct ProjectileLaunch {
     ProjectileId id{};
     NetId target = 0;
-    float x = 0, z = 0, yaw = 0;  // start position and direction
+    float x = 0, z = 0, yaw = 0;
     RECORD(ProjectileLaunch, id, target, x, z, yaw)
 };
 

@@ -68,7 +68,7 @@ void Trap::Update() {
 }
 
 void Trap::HitFightersInArea() {
-    // units; so close to the edge of a fire the server cannot be sure that a player is hit
+    // If a player is this close to the edge of a bonfire, the server cannot be sure that it hits.
     static constexpr float edgeMargin = 0.75f;
     HitFighters(
         {hitArea.kind == HitArea::Circle ? hitArea.WidenedBy(-edgeMargin) : hitArea, transform},

@@ -46,7 +46,7 @@ private:
          *applyButton = nullptr;
 };
 
-// Shows the progress towards the reward that all members earn together.
+// Shows the player's progress towards their next reward. All members contribute to it.
 class GuildRewardHolder : public GuildCard {
 public:
     explicit GuildRewardHolder(Object& object);

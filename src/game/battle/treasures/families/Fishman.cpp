@@ -23,8 +23,8 @@ static Bonus GetBonusOfTreasure(std::int32_t id) {
 // because the companion may be disconnected when the treasure is gained.
 template <std::int32_t id>
 static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
-    // Marks bonuses that come from the companion. The network id of the companion would not do: it
-    // changes when a player reconnects.
+    // Marks a bonus that comes from the other player's treasure, not from the fighter's own. The
+    // other player's network id would not do: it changes when they reconnect.
     static constexpr std::uint64_t companionSource = 1;
     if (Player* companion = treasures.Companion())
         companion->bonuses.Set({BonusSourceKind::Treasure, id, companionSource},

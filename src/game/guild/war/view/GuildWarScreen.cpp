@@ -133,8 +133,8 @@ bool GuildWarSeasonScreen::IsWarPausedForNight() const {
     return IsNightlyPause(app.Get<WallClock>().Now() - 3);
 }
 
-// Returns whether the screen still waits for the result of the day. It arrives after midnight, once
-// the last attack of that day is over.
+// Returns whether the screen still waits for the result of the day. After midnight, it can be
+// missing until the last attack of that day is over.
 bool GuildWarSeasonScreen::IsResultPending() const {
     return IsWarPausedForNight() && HasOpponent(war.GetMyGuildSeasonState()) &&
            war.GetTodaysMatchup().result == GuildSeasonResult::NONE;
