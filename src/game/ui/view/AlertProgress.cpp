@@ -41,7 +41,13 @@ int AlertProgress::RefreshContent() {
     columns.namesColumnIndent = 1.5f;
     const int lines = ShowAttributeColumns(columns);
 
-    const float y = SetStory(Story(), 23.5f + columns.line * float(lines));
+    const float storyTop = 23.5f + columns.line * float(lines);
+    float y = SetStory(Story(), storyTop);
+    // On a 16:9 screen, a dialog with many lines only fits with less space above the story.
+    constexpr float maxSavedSpace = 3;
+    const float maxHeight = ui.screenHeight / ui.Dp(1) - 2;
+    const float savedSpace = std::clamp(y + 9 - maxHeight, 0.0f, maxSavedSpace);
+    if (savedSpace > 0) y = SetStory(Story(), storyTop - savedSpace);
     button->Place(15, 5, 14, y);
     SetHeight(y + 9);
     return lines;
