@@ -151,7 +151,7 @@ static constexpr ConsoleCommand commands[] = {
     {"TreasureListP2", "", "lists the treasures of player 2", TreasureListP2},
     {"AddCoinP1", "", "sets the coins of player 1 to 400", AddCoinP1},
     {"AddCoinP2", "", "sets the coins of player 2 to 80", AddCoinP2},
-    {"AddSpeed", "", "makes the player six times as fast, the second time eleven times", AddSpeed},
+    {"AddSpeed", "", "lets the player walk as fast as the game allows", AddSpeed},
     {"HurtPlayerLocal", "", "player 1 loses three quarters of the maximum health", HurtPlayerLocal},
     {"DiePlayer", "", "player 1 loses 10,000 health points", DiePlayer},
     {"DieEnemy", "", "every enemy loses 10,000 health points", DieEnemy},

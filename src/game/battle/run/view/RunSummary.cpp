@@ -25,9 +25,8 @@ void RunSummary::Update() {
     for (const Player* player : scene.fighters.listPlayer) {
         const bool isMe = player == scene.fighters.Me(),
                    isReviving = player->revival.isReviving.Get();
-        const bool wasRevivingBefore = std::exchange(wasReviving[isMe], isReviving);
         // In the tutorial, players are revived without a companion.
-        if (isReviving && !wasRevivingBefore && player->Companion())
+        if (!std::exchange(wasReviving[isMe], isReviving) && isReviving && player->Companion())
             ++(isMe ? timesRevived : timesCompanionRevived);
     }
     // Store the name now, because the enemy may no longer exist when the result screen opens.
