@@ -229,8 +229,8 @@ void BenchFrameDelayWhileBattlesStart(BenchmarkReport& report) {
         open(200);
         rooms.GetAndResetMaxFrameDelay();
         open(100);
-        // Each new battle builds its second room within a second. Wait for it, so that the measured
-        // delay includes this work.
+        // Each new battle builds its second room in the background. Wait a second, so that the
+        // measured delay includes this work.
         std::this_thread::sleep_for(std::chrono::seconds(1));
         best = std::min(best, rooms.GetAndResetMaxFrameDelay());
         bestUnderFlood = std::min(bestUnderFlood, MeasureFrameDelayUnderPacketFlood(rooms, port));

@@ -82,7 +82,7 @@ public:
     }
 
     // Returns the milliseconds from the end of a tap until the new screen is visible, for the
-    // slowest of the home screen's tabs and buttons.
+    // slowest of several tabs and buttons of the home screen.
     double MeasureSlowestReactionToTap() {
         static constexpr const char* elementNames[] = {
             "Tabbar/Store", "Tabbar/Me", "Tabbar/Message", "Tabbar/Home",
@@ -184,7 +184,7 @@ void BenchClient(BenchmarkReport& report) {
         slowestReaction = std::min(slowestReaction, player.MeasureSlowestReactionToTap());
         player.SignOut();
     }
-    static constexpr int fadeFrames = 60;  // frames until the previous scene has faded out
+    static constexpr int fadeFrames = 60;  // enough for the previous scene to fade out
     player.MeasureSignInTime();            // fills caches now, so that they do not count as a leak
     player.MeasureSlowestFrame(fadeFrames);
     const double memory = HeadlessClient::GetUsedMemoryMegabytes();

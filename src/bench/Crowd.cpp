@@ -138,8 +138,8 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     report.ExpectAtMost("the server's memory for 50,000 players",
                         HeadlessClient::GetUsedMemoryMegabytes() - before, 100, "MB");
 
-    // The last matchups of the guild war end at midnight, and the seasons end at six in the
-    // morning. Measure the response times at both moments.
+    // The server ends unfinished matchups of the guild war after midnight, and the seasons at six
+    // in the morning. Measure the response times in both cases.
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;

@@ -14,7 +14,7 @@ struct StateTransition;
 // fires. Runs on servers and on clients. On clients, a ModelRenderer shows the result.
 //
 // Each frame checks the transitions first, then advances the clips, then fires their events. Event
-// handlers therefore see the state that is drawn in this frame.
+// handlers therefore already see the new state.
 class Animator final : public Component {
 public:
     Animator(Object& object, const StateMachine& stateMachine);

@@ -294,7 +294,7 @@ private:
 
     StateMachine* stateMachine = nullptr;
     Hazard* hazard = nullptr;  // null while a machine is read
-    // True if the last two states are the wind-up and the strike of a skill.
+    // True only if the last two states are the wind-up and the strike of a skill.
     bool isAfterSkillLine = false;
 };
 

@@ -22,7 +22,7 @@ public:
     // If a function is called again after an error, it continues with the archive that could not be
     // opened.
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
-    void InitDependence();                // opens the archives that all scenes need
+    void InitDependence();                // opens further archives that all scenes need
 
     void LoadABFromMainScene();  // opens the archives that all scenes except battles need
     // Opens the asset archives of battles, with the background music of this map. 0: no music.
@@ -38,7 +38,7 @@ public:
     // missing. The event is not emitted again until ReloadDamagedArchives has succeeded.
     mutable Event<const std::string&> damagedArchiveFound;
     // Reopens the damaged archives, whose files may have been repaired. Throws ContentError if the
-    // list of assets in a file is still damaged. The assets themselves are not checked yet.
+    // list of assets in a file is damaged. The assets themselves are not checked yet.
     void ReloadDamagedArchives();
 
     // These functions return nothing if the archive is closed or does not contain the asset. A

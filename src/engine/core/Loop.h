@@ -22,8 +22,8 @@ struct Clock {
     bool IsFirstFrameOfSecond() const { return frame % 60 == 0; }
 };
 
-// Runs everything that takes several frames: coroutines, delays and tweens. Each of them has an
-// owner: it is cancelled when the owner is destroyed, but continues while the owner is inactive.
+// Runs coroutines, delays and tweens. Each of them has an owner: it is cancelled when the owner is
+// destroyed, but continues while the owner is inactive.
 class Loop {
 public:
     Clock clock;
@@ -33,8 +33,8 @@ public:
     void Run(const WeakRefTarget& owner, Task<> work);
     std::function<void(const std::exception&)> onTaskFailure;
 
-    // StartTween calls `update` each frame for the given time, with the progress from 0 to 1. The
-    // last call always passes 1. Delay calls `callback` once after the given time.
+    // StartTween calls `update` each frame for the given time, with the progress from 0 to exactly
+    // 1. Delay calls `callback` once after the given time.
     using TweenId = std::int64_t;
     TweenId StartTween(const WeakRefTarget& owner, double seconds,
                        std::function<void(double)> update);

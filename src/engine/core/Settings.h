@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// The settings of this installation: addresses, keys, salts and app ids. Settings.txt explains all
-// of them and sets their default values. LocalSettings.txt overrides some of them on this machine.
+// The settings of this installation, such as addresses and keys. Settings.txt explains all of them
+// and sets their default values. LocalSettings.txt overrides some of them on this machine.
 // Environment variables override them for one run: DREAM_HostMain, for example, overrides HostMain.
 //
 // If a setting is invalid, a ContentError is thrown. Its message is one line that says where the

@@ -143,7 +143,7 @@ void Storage::DeleteKey(std::string_view key) {
     SaveValuesToFile();
 }
 
-// If writing fails, for example because the disk is full, the game continues. The values are then
+// If writing fails, for example because the disk is full, the game continues. The changes are then
 // lost when the app ends, unless a later write succeeds.
 void Storage::SaveValuesToFile() {
     if (isInBatch) {

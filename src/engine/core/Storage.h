@@ -20,7 +20,7 @@ public:
     std::int32_t GetInt(std::string_view key, std::int32_t defaultValue) const;
     void SetString(std::string_view key, std::string value);
     void SetInt(std::string_view key, std::int32_t value);
-    // Calls `applyChanges`, then writes all values that it has set in one go, which is faster.
+    // Calls `applyChanges`, then saves all its changes in one go, which is faster.
     void ApplyInBatch(const std::function<void()>& applyChanges);
     bool HasKey(std::string_view key) const;
     void DeleteKey(std::string_view key);

@@ -8,7 +8,7 @@ std::u32string DecodeUtf8(std::string_view text);
 std::string EncodeUtf8(std::u32string_view text);
 char32_t RemoveFirstCharacter(std::string_view& text);
 
-// A range of Unicode characters, including `first` and `last`. GetDisplayableRanges returns the
+// A range of Unicode characters, including `first` and `last`. GetDisplayableRanges covers the
 // characters that players may use in texts: Latin, Greek, Cyrillic, Chinese, Japanese and Korean,
 // symbols and emoji.
 struct CharacterRange {

@@ -8,8 +8,8 @@
 
 using Codec = std::unique_ptr<void, int (*)(tjhandle)>;
 
-// Reads a number from the file. Its lowest byte comes first if `isLittleEndian` is true, otherwise
-// its highest byte. Returns 0 if the number would be beyond the end of the file.
+// Reads a number. Its lowest byte comes first if `isLittleEndian` is true, otherwise its highest
+// byte. Returns 0 if the number would be beyond the end of `file`.
 static unsigned ReadNumberAt(std::string_view file, std::size_t offset, std::size_t bytes,
                              bool isLittleEndian) {
     if (offset > file.size() || file.size() - offset < bytes) return 0;
@@ -37,9 +37,9 @@ static unsigned ReadExifOrientation(std::string_view exifData) {
     return 1;
 }
 
-// Returns how the camera was held, as the Exif orientation from 1 (upright) to 8. The Exif data is
-// in one of the sections before the image data. Each section starts with the byte 0xff, its kind
-// and its length.
+// Returns how the camera was held, as the Exif orientation (1: upright). The Exif data is in one of
+// the sections before the image data. Each section starts with the byte 0xff, its kind and its
+// length.
 static unsigned FindExifOrientation(std::string_view file) {
     constexpr std::string_view exifSignature("Exif\0\0", 6);
     for (std::size_t offset = 2; ReadNumberAt(file, offset, 1, false) == 0xff;) {

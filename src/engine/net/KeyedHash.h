@@ -12,7 +12,7 @@ Key GenerateRandomKey();
 Key DeriveKey(std::string_view secret);
 
 // Computes the SipHash-2-4 of the bytes. Without the key, nobody can compute the hash of other
-// bytes, so it proves that the sender knows the key.
+// bytes, so attackers cannot forge them.
 std::uint64_t ComputeKeyedHash(const Key& key, ByteView bytes);
 
 }  // namespace Net

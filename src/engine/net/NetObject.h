@@ -50,7 +50,7 @@ private:
     bool isSpawned = false;
     bool isSpawning = false;    // true while OnSpawn of its components runs
     bool isDespawning = false;  // true from the start of OnDespawn until the object is deleted
-    // One bit for each network variable, set if it has changed since it was last sent.
+    // One bit for each network variable, set if it must be sent.
     std::uint64_t changedVariablesMask = 0;
 };
 

@@ -32,9 +32,8 @@ public:
     void RegisterPrefab(std::string name, std::function<void(Object&)> addComponents);
 
     // StartInRole ends the current session and starts a new one. Stop only ends it. Both emit no
-    // event and take effect immediately, with one exception: if StartInRole is called while a
-    // session is ending, the new one starts after the old objects have been removed. A host has no
-    // other players, so it needs no transport.
+    // event. If StartInRole is called while a session is ending, the new one starts after the old
+    // objects have been removed. A host has no other players, so it needs no transport.
     void StartInRole(NetRole role, std::shared_ptr<Net::Transport> transport = nullptr);
     void Stop(Net::CloseMode closeMode, std::string_view reasonText = {});
 
@@ -64,7 +63,7 @@ public:
     }
 
     // Finds the first difference between the objects of this peer and those of another peer in the
-    // same battle. Returns a description with both values, or an empty text if all are equal.
+    // same battle. Returns a description of it, or an empty text if there is none.
     std::string DescribeStateDifference(const NetSession& other) const;
 
     // Server only: disconnects a client in a later frame and then emits `disconnected`.
@@ -72,8 +71,9 @@ public:
     // Server only: returns the user id from the client's ticket, or 0 if the client is not
     // connected.
     std::uint64_t GetUserIdOfClient(ClientId client) const;
-    // Server only: returns the delay in seconds that the server must currently expect for remote
-    // calls of this client. After an interruption of the connection, it decreases gradually.
+    // Server only: returns the seconds since the last datagram of this client. After an
+    // interruption of the connection, the value decreases only gradually, because remote calls may
+    // still be late.
     double GetClientLag(ClientId client) const;
 
     // Client only: returns by how many seconds the current message is late, compared to the usual

@@ -90,7 +90,7 @@ void ReliableLink::PutDatagramHeader(Bytes& datagram) const {
 }
 
 // Resends chunks that were probably lost: those sent before a datagram that has already been
-// acknowledged. If no acknowledgements arrive at all, it resends the oldest chunks.
+// acknowledged. If acknowledgements are overdue, it resends the oldest chunks.
 void ReliableLink::PutRetransmissions(double now, Bytes& datagram) {
     const bool isProbing = !unacknowledgedChunks.empty() && now >= nextProbeTime;
     unansweredProbes += isProbing;

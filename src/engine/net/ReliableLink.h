@@ -13,7 +13,7 @@ struct ReliableLinkSettings {
     std::size_t maxMessageBytes = 256 << 10;  // longer messages from the other side close the link
     // If more data than this is waiting to be sent, the link is closed.
     std::size_t maxQueuedBytes = 1 << 20;
-    int redundantCopies = 2;  // additional copies of each chunk while datagrams are being lost
+    int redundantCopies = 2;  // maximum number of extra copies of a chunk while datagrams get lost
 };
 
 // Delivers messages between two peers reliably and in order. It converts messages to the content of

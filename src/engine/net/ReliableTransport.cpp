@@ -205,8 +205,8 @@ void ReliableTransport::ReadOpenRequest(const Address& from, std::uint64_t clien
     const auto isOfSameUser = [&](const Peer& other) {
         return other.userId == presentedTicket.userId && other.linkState != LinkState::Closed;
     };
-    // If the user's old link is still active, ignore this request. The new client repeats it until
-    // the old link has been silent long enough.
+    // If the user's old link is still active, ignore this request. The new client repeats it for a
+    // while, in case the old link falls silent.
     for (const Peer& other : peers)
         if (isOfSameUser(other) && other.linkState == LinkState::Open &&
             now < other.link->GetLastReceivedTime() + settings.secondsUntilLinkReplaceable)

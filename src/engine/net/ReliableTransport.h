@@ -10,7 +10,8 @@
 
 namespace Net {
 
-// Proves to a server that a client is allowed to connect. The secret itself is never sent.
+// Proves to a server that a client is allowed to connect. Datagrams do not contain the secret
+// itself.
 struct ConnectionTicket {
     std::uint64_t userId = 0;
     Key secretKey{};
@@ -78,7 +79,7 @@ private:
         std::int64_t newestReceivedDatagram = 0;
         Bytes closePacket{};  // the Close datagram, resent if the peer keeps sending
         // Text for the Close datagram that explains why the link is closed. It is stored here
-        // because the Close datagram is only sent after all queued messages.
+        // because the queued messages are sent first.
         std::string closeReasonText{};
     };
 

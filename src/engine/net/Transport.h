@@ -13,7 +13,7 @@ namespace Net {
 // a client, the link to the server is 0.
 using LinkId = std::uint64_t;
 
-// The version of the program and of its content. Peers with different versions would misread each
+// The version of the program and of its content. Peers with different versions could misread each
 // other's messages.
 struct ProtocolVersion {
     std::uint64_t buildVersion = 0;

@@ -196,7 +196,7 @@ private:
     float progress = 0;   // from 0 to 1
     float direction = 0;  // horizontal, in radians
     float speed = 0;
-    bool isPermanent = false;  // the particle stays until the effect is stopped; its look pulses
+    bool isPermanent = false;  // the particle stays at least until the effect is stopped; it pulses
 };
 
 }  // namespace

@@ -10,8 +10,8 @@
 // all computed in each frame from its EffectState, for example from its age.
 
 // Emits particles, once or endlessly. Normally each particle disappears after its lifetime. But if
-// an endless emitter has only one particle, or evenly spaced ones, these particles stay until the
-// effect is stopped. They change back and forth between their first and their last look.
+// an endless emitter has only one particle, or evenly spaced ones, these particles stay at least
+// until the effect is stopped. They change back and forth between their first and their last look.
 struct ParticleEmitter {
     std::string model;        // name of a 3D model to show instead of the picture
     float pictureIndex = 0;   // index from FindParticlePicture

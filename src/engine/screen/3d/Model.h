@@ -4,8 +4,8 @@
 #include "engine/core/Archive.h"
 #include "engine/screen/3d/Mesh.h"
 
-// A 3D model that was read from a file. The world and all models have left-handed coordinates: x
-// points right, y up and z forward.
+// A 3D model in memory. The world and all models have left-handed coordinates: x points right, y up
+// and z forward.
 
 struct AnimationClip {
     std::string name;

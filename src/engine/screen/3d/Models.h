@@ -11,8 +11,8 @@ class AssetGroups;
 class GpuModel;
 struct Model;
 
-// The 3D models of the asset groups that are open at the moment. Each model is on the graphics card
-// only once, and only as long as something shows it. Models of effects are shown often but briefly,
+// The 3D models of the asset groups that are open at the moment. `Get` puts a model on the graphics
+// card, where it stays as long as something uses it. Models of effects are shown often but briefly,
 // so they stay until asset groups are closed. `Get` and `Read` return nothing if there is no such
 // model.
 class Models : public WeakRefTarget {

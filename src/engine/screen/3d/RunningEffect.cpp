@@ -8,8 +8,8 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
     : Renderable(object),
       effect(effect),
       transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()) {
-    // The seed depends on the frame and the position, so that two effects of the same kind that
-    // start in the same frame do not look the same.
+    // The seed depends on the frame and the position, so that effects of the same kind do not all
+    // look the same.
     const glm::vec3 position = transform.WorldPosition();
     effectState.seed =
         std::uint32_t(app.loop.clock.frame) * 2654435761u +
