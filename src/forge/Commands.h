@@ -2,8 +2,8 @@
 #include <string>
 #include <vector>
 
-// The commands of the program forge, one function each. All of them throw ContentError if a source
-// file contains a mistake.
+// The commands of the program forge, one function each. They throw an exception if a source file is
+// invalid.
 using Arguments = std::vector<std::string>;
 
 // Packs the assets of one group into an archive.

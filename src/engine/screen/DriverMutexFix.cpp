@@ -1,11 +1,11 @@
 // Works around a bug in llvmpipe, the software driver of Mesa (seen in version 22.3.6). The driver
 // destroys the mutex of a batch of draw calls as soon as the batch is finished. On a busy machine,
 // a worker thread of the driver may still hold this mutex, and corrupts the heap when it unlocks
-// it. So while this driver is in use, destroying a mutex waits until no other thread holds it.
+// it. So while this driver is in use, destroying a mutex waits for the thread that holds it.
 //
 // This file can be deleted when a new version of the driver no longer destroys locked mutexes. With
-// LogLevel::Debug, each window logs on closing how often the workaround was needed. To check it,
-// run more work than the machine has cores.
+// LogLevel::Debug, a window logs on closing if the workaround was needed. To check it, run more
+// work than the machine has cores.
 #include "engine/screen/DriverMutexFix.h"
 
 #include <GLES3/gl3.h>

@@ -39,7 +39,8 @@ public:
 
     // Makes this window's OpenGL context current. Needed for drawing outside of Run's `draw`.
     void MakeCurrent();
-    // Saves the last drawn image, as JPEG if the name ends with .JPG, otherwise as PNG.
+    // Saves the image that has just been drawn, as JPEG if the name ends with .JPG, otherwise as
+    // PNG.
     void SaveScreenshot(const std::string& file) const;
 
     float PixelsPerCentimetre() const {

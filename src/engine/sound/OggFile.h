@@ -8,8 +8,8 @@
 
 struct OggVorbis_File;
 
-// The bytes of a sound file. All code that plays the file shares this copy, so the archive that it
-// was read from can be closed.
+// The bytes of a sound file. They are a copy, so the archive that the file was read from can be
+// closed.
 using SoundBytes = std::shared_ptr<const std::string>;
 SoundBytes CopySoundBytes(ByteView bytes);
 

@@ -67,7 +67,7 @@ private:
     const std::shared_ptr<const TrustedCertificate> trustedCertificate;
     std::set<std::string> loggedCertificateProblems;
     int activeTransferCount = 0;
-    // Of all requests that have failed, the latest time at which one was sent. Connections from
-    // before this time are not used again.
+    // Of all requests that have failed, the latest time at which one was sent. Used to avoid older
+    // connections.
     std::optional<std::chrono::steady_clock::time_point> lastFailedRequestSentAt;
 };

@@ -30,8 +30,8 @@ private:
         std::size_t partIndex;
     };
 
-    // Returns whether the part plays a melody: its notes are written as steps of the scale (1 to
-    // 7). Accompaniments are written as tones of the current chord instead.
+    // Returns whether the part has notes that are written as steps of the scale (1 to 7), as in
+    // melodies. Accompaniments are written as tones of the current chord instead.
     bool IsMelodyPart(std::size_t partIndex) const {
         const auto isStep = [](const Tune::TuneSymbol& sign) {
             return sign.text.find_first_of("1234567") != std::string::npos;

@@ -78,8 +78,8 @@ private:
     std::map<std::string, fs::path> modelFilesByName;
 };
 
-// Reads lines such as `NAME MODEL [options]`. A line with `NAME* MODEL*` stands for several models:
-// MODEL1, MODEL2 and all others whose name consists of MODEL and a number.
+// Reads lines such as `NAME MODEL [options]`. A line with `NAME* MODEL*` stands for several models,
+// such as MODEL1 and MODEL2.
 class ThumbnailListReader {
 public:
     ThumbnailListReader(const ModelFiles& modelFiles, const Palette& palette)

@@ -66,8 +66,7 @@ static void BakeSoundEffect(const SoundEffect& effect, const fs::path& handmade,
     while (handmade.empty() && versions.size() < effect.versions.size()) {
         version.semitoneShift = effect.semitoneShift + effect.versions[versions.size()];
         versions.push_back(TrimAndSetLoudness({GenerateSound(version, sampler)}, effect));
-        // GenerateSound uses the name as the random seed. So with another name, each version sounds
-        // slightly different.
+        // GenerateSound uses the name as the random seed, so this gives each version another seed.
         version.name = effect.name + std::to_string(versions.size());
     }
     const std::size_t length = std::ranges::max(versions, {}, &Samples::size).size();

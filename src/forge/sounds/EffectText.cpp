@@ -116,8 +116,8 @@ private:
         effects.push_back(std::move(effect));
     }
 
-    // A name such as "sword1-5" defines a series of five sounds that differ only in their names and
-    // their pitch. Replaces the sound that was just read with the sounds of its series.
+    // A name such as "sword1-5" defines a series of five sounds, which can have different pitches.
+    // Replaces the sound that was just read with the sounds of its series.
     void FinishReadingSoundSeries() {
         if (currentSoundEffectIndex == effects.size()) return;
         const SoundEffect effect = std::move(effects[currentSoundEffectIndex]);

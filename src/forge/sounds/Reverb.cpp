@@ -10,8 +10,8 @@ static bool IsPrime(std::size_t number) {
 }
 
 // Returns the lengths of the eight delay lines in samples. They are prime numbers, so that the
-// delay lines do not amplify the same pitches. The longer the reverb, the longer the delay lines:
-// in a long reverb, short ones would amplify a few pitches until they howl.
+// delay lines do not amplify the same pitches. A long reverb has longer delay lines, because short
+// ones would amplify a few pitches until they howl.
 static std::array<std::size_t, 8> GetDelayLengths(double seconds) {
     std::array<std::size_t, 8> lengths = {1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797};
     for (std::size_t& length : lengths) {

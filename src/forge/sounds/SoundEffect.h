@@ -14,8 +14,7 @@ struct SoundEffect {
     struct SoundLayer {
         std::string soundSource;  // sine, triangle, saw, square, noise, crackle or an instrument
         // Keys of the piano; 60 is middle C. Each repetition plays the next key; there are at least
-        // as many repetitions as keys. They start at the same time, or one after the other if
-        // `repetitionInterval` is above 0.
+        // as many repetitions as keys.
         std::vector<double> pianoKeys;
         // In hertz; used instead of `pianoKeys`, except by instruments.
         std::vector<double> pitchFrequencies;

@@ -189,8 +189,8 @@ private:
     const Tune::InstrumentPart* part = nullptr;
     std::vector<std::vector<int>> chordKeys;  // piano keys for each of `timedChords`
     // These two are only set if the part copies the notes of another part.
-    int scaleStepsHigher = 0;          // steps of the scale by which the copied notes are raised
-    bool playsChordToneBelow = false;  // replaces each note with FindChordToneBelow
+    int scaleStepsHigher = 0;          // steps of the scale by which copied melodies are raised
+    bool playsChordToneBelow = false;  // replaces melody notes with FindChordToneBelow
 };
 
 class TuneArranger {

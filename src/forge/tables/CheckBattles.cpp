@@ -15,8 +15,7 @@ std::ptrdiff_t CountCells(const PassGrid& room, std::int32_t code) {
     return count;
 }
 
-// Returns the ids of the enemies that the room's grid places at certain positions. All other
-// enemies are chosen at random.
+// Returns the ids of the enemies in the room's grid, without those that are chosen at random.
 std::set<std::int32_t> FindPlacedEnemies(const PassGrid& room) {
     std::set<std::int32_t> ids;
     for (const auto& row : room.rows)

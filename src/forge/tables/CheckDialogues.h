@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Dialogues.h"
 
-// Checks that texts fit into the speech bubble, that commands exist, and that each NPC has a text
-// for each visit. Returns one line per mistake.
+// Returns mistakes in dialogues, such as unknown commands and texts that do not fit into the speech
+// bubble.
 std::vector<std::string> CheckDialogues(const Dialogues& dialogues);

@@ -12,7 +12,6 @@ struct TableFault {
     std::string requirement;
 };
 
-// Checks that the tables in a folder are consistent and contain everything that the game needs.
-// Returns all mistakes. Throws records::CsvCellError if the content of a cell does not have the
-// type of its column.
+// Returns mistakes in the tables of a folder, such as missing rows. Throws records::CsvCellError if
+// the content of a cell does not have the type of its column.
 std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const PassGrids& grids);

@@ -12,7 +12,7 @@
 #include "game/data/RoomRows.h"
 #include "game/data/TreasureRows.h"
 
-// Reads a table in order to check it. Adds all mistakes to `faults`.
+// Reads a table in order to check it. Failed checks are added to `faults`.
 template <class Row>
 class CheckedTable {
 public:

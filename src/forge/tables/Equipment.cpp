@@ -109,7 +109,7 @@ struct EquipmentItem {
     const TableSourceLine& line;
     const EquipmentKind& kind;
     int quality = 0;           // 1 plain, 2 rare, 3 epic, 4 legendary
-    int suitSortPosition = 0;  // the inventory shows items with a higher number first
+    int suitSortPosition = 0;  // used to sort the inventory, highest number first
     std::vector<AttributeFactor> attributeFactors;
     std::vector<LevelIndependentBonus> levelIndependentBonuses;
     std::string weaponType = "NONE";

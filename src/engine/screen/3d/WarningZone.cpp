@@ -99,8 +99,8 @@ private:
         return false;
     }
 
-    // Draws a dashed line; the zone must be on its right. The dashes have the same length in zones
-    // of all sizes.
+    // Draws a dashed line; the zone must be on its right. The dashes have about the same length in
+    // small and large zones.
     void AddDashedLine(vec2 start, vec2 end, std::span<const DrawnWarningZone> allZones,
                        std::vector<Particle>& dashes) const {
         const int dashCount = max(1, int(distance(start, end) / dashLength + 0.5f));

@@ -30,9 +30,10 @@ void Canvas::Draw() {
     pictures.DeleteUnusedTextures();
 }
 
-// Darkens the button under a finger. Elements with an onDown handler are left out because they
-// animate by themselves, and elements higher than 17 units are not buttons. The button darkens
-// slowly, so that nothing is visible yet when a touch turns out to be a scroll.
+// Darkens the button under a finger. Elements with an onDown handler are left out because many of
+// them animate by themselves, and elements higher than 17 units because they can be whole lists or
+// panels. The button darkens slowly, so that nothing is visible yet when a touch turns out to be a
+// scroll.
 void Canvas::DarkenPressedButton() {
     static constexpr float maxDarkness = 0.08f,  // 0: normal colours, 1: black
         darknessStep = 0.012f,                   // is added in each frame

@@ -14,7 +14,6 @@ public:
     explicit Canvas(App& app);
 
     // First emits drawingBackground, then draws the interface over what the listeners have drawn.
-    // Afterwards depth test and culling are off and blending is on.
     void Draw();
     Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: Window::size
 

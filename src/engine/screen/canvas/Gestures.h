@@ -15,8 +15,8 @@ using TouchStates = std::array<std::optional<TouchState>, 10>;
 // A finger that moves farther starts a drag or a swipe.
 constexpr float maxTapDriftCentimetres = 0.15f;
 
-// Gestures compute the speed of a flick as if it took at least this many seconds, because a phone
-// that draws slowly receives all events of a flick at once.
+// Minimum duration for computing the speed of a flick, in seconds. A phone that draws slowly
+// receives all events of a flick at once, so the measured duration can be much too short.
 constexpr double minFlickSeconds = 0.07;
 
 // A gesture of one or more fingers anywhere on the screen, independent of the elements under them.

@@ -52,7 +52,7 @@ Task<> ScriptRunner::RunScript(std::filesystem::path script) {
         std::fprintf(stderr, "%s: continues when you change this file, and ends with `quit`\n",
                      script.c_str());
         co_await Until(app.loop, [&] { return getTimeOfChange() != timeOfChange; });
-        co_await WaitFrames(10);  // until the whole file is written
+        co_await WaitFrames(10);  // gives the editor time to write the whole file
         timeOfChange = getTimeOfChange();
         co_await RunChangedLines(script);
     }
@@ -222,7 +222,7 @@ static std::string ListClickableElements(const std::vector<Canvas::VisibleElemen
     return list;
 }
 
-// Waits until the element exists and no longer moves. Accepts those that never stop, such as a
+// Waits until the element is visible and no longer moves. Accepts those that never stop, such as a
 // pulsing text, after two seconds.
 Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, double timeoutSeconds) {
     const double& now = app.loop.clock.realTime;

@@ -8,7 +8,7 @@ class Window;
 
 // Runs a script that operates the game like a player. Each line is one step:
 //
-//    tap NAME                 waits until the element exists, then taps it
+//    tap NAME                 waits until the element is visible, then taps it
 //    type TEXT
 //    enter                    presses the enter key, which sends the text
 //    erase                    deletes the whole text of the field that has the focus
@@ -16,7 +16,7 @@ class Window;
 //    drag X Y X Y             from one point to another, in pixels from the top left
 //    hold X Y X Y             the same, but the finger stays on the screen until `release`
 //    pinch X Y FROM TO        two fingers around X Y; their distance changes from FROM to TO pixels
-//    wait NAME [SECONDS]      waits until the element exists; fails after SECONDS (default: 10)
+//    wait NAME [SECONDS]      waits until the element is visible; fails after SECONDS (default: 10)
 //    wait SECONDS
 //    speed N                  runs the game N times as fast, if the machine can. Only offscreen,
 //                             and not for battles with other players, which run in real time

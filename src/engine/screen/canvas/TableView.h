@@ -26,7 +26,7 @@ class TableViewBase : public Component {
 public:
     explicit TableViewBase(Object& object);
 
-    void UpdateContents();   // call it after each change of the data
+    void UpdateContents();   // call it after changing the data
     void DestroyAllCells();  // the rows get new cells when they are next shown
     virtual void Reset();    // removes all rows
     // Call this after the list's height has changed because the phone's keyboard has opened or

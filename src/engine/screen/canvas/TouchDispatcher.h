@@ -16,9 +16,9 @@ public:
     void CancelAllTouches();           // ends all touches without a click
     void SuppressClick(int fingerId);  // this finger can still drag, but no longer clicks anything
 
-    // The element that would be clicked if a finger were lifted now, or null.
+    // The clickable element that a finger is pressing, or null.
     const Rect* GetPressedElement() const;
-    // True while an element that moves only along this axis is dragged.
+    // True while an element with this `dragAxis` is dragged.
     bool IsDragging(DragAxis axis) const;
 
 private:
@@ -36,7 +36,7 @@ private:
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so after a
         // short movement this is still the point where it first touched the screen. But elements
-        // with an onDown handler show during the touch whether the finger is still on them. For
+        // with an onDown handler can show during the touch whether the finger is still on them. For
         // these, the current point is used, so that the click matches what the player sees.
         glm::vec2 GetIntendedPoint(glm::vec2 position) const {
             return hasFingerMoved || onDownTarget ? position : startPosition;
