@@ -105,8 +105,7 @@ public:
     Task<> Reload();  // like RequestReload, but also waits until the first attempt has ended
     bool IsAccountReloaded() const { return accountReloader.IsIdle(); }
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
-    // does not wait for it. `fetch` returns whether the game server has responded, and is called
-    // again until then.
+    // does not wait for it. `fetch` is called again until it returns true.
     void AddDataToReload(std::function<Task<bool>()> fetch);
 
 private:
@@ -197,7 +196,7 @@ private:
     Task<RequestStatus> ReloadAccountOnce();
     Task<> WaitForReload();  // waits for a reload that was already requested
     void ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
-    void PublishAccount();  // shows the current account on all screens
+    void PublishAccount();  // updates `Data::account`, which the screens watch
 
     App& app;
     Data& data;

@@ -87,7 +87,7 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, RequestAuth
 // but "too many requests".
 //
 // - One attempt takes at most half of `timeout`. If the connection is dead, a new one may work.
-// - The default time limit is suspended while the player uses another app. But the request fails
+// - The default time limit is suspended while the phone suspends the game. But the request fails
 //   half an hour after the first attempt. The game server only stores its response for an hour, and
 //   would then execute a repeated request again.
 Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, double deadline,

@@ -32,10 +32,8 @@ struct StructUser;
 
 enum class RequestStatus {
     Ok,
-    // The game server has executed this request ID before, and repeats the data of its first
-    // response.
-    AlreadyDone,
-    Refused,  // refused by the game server; see Response::message
+    AlreadyDone,  // see alreadyDoneCode
+    Refused,      // refused by the game server; see Response::message
     // The game server has failed or received too many requests. The same request can be sent again
     // later.
     RetryLater,
@@ -75,7 +73,7 @@ public:
     Api(App& app, std::string host);
 
     const std::string host;
-    double timeout = 10;  // seconds until a request fails, including all retries
+    double timeout = 10;  // seconds; see Call
     // As a deadline, this means the default: the request fails after `timeout` seconds.
     static constexpr double defaultDeadline = std::numeric_limits<double>::infinity();
 

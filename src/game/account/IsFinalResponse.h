@@ -9,8 +9,7 @@ inline constexpr const char* lateSuccessText = "刚才断网了，不过操作�
 // Status code if the game server does not know the player's token any more.
 constexpr int unauthorizedCode = 401;
 
-// Returns whether a retry would be useless: the game server has executed the request or will never
-// accept it. A later attempt can succeed if the game server did not respond or was too busy, or if
+// Returns false if the request should be repeated later: the game server could not handle it, or
 // the player is signed out or banned at the moment.
 template <class T>
 bool IsFinalResponse(const Response<T>& response) {

@@ -9,9 +9,9 @@ public:
     virtual ~MessageDisplay() = default;
     virtual void Toast(std::string_view text) = 0;
     virtual void HideToast() = 0;  // call this if the text is no longer correct
-    // The text stays open until the player closes it. During a fight, it is only a toast.
+    // Shows a dialog, or in battle only a toast.
     virtual void Alert(std::string_view text) = 0;
-    // Shows an overlay that blocks all touches.
+    // Shows an overlay that blocks touches.
     virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;
 
@@ -22,8 +22,8 @@ inline void ToastPlayer(const App& app, std::string_view text) {
     if (auto* display = app.Find<MessageDisplay>()) display->Toast(text);
 }
 
-// Shows the loading overlay as long as at least one object of this class exists. Create it in the
-// coroutine that does the work: then it disappears even if the work is cancelled.
+// Shows the loading overlay, and hides it when the last object of this class is destroyed. Create
+// it in the coroutine that does the work: then it disappears even if the work is cancelled.
 class LoadingOverlay {
 public:
     explicit LoadingOverlay(const App& app) : app(app) {

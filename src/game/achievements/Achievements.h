@@ -30,8 +30,8 @@ private:
     const Data& data;
 };
 
-// Detects achievements that the signed-in player has earned but does not have yet, and emits each
-// of them once. Those of seasons are not included: the game server adds them itself.
+// Detects achievements that the signed-in player has earned but does not have yet. Those of seasons
+// are not included: the game server adds them itself.
 class NewAchievementDetector : public Component {
 public:
     explicit NewAchievementDetector(Object& object);

@@ -57,7 +57,7 @@ struct SetOnlineVisibleRequest {
 };
 
 template <EndpointPath requestPath>
-struct TextRequest {  // any request that only sends a text
+struct TextRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;
     std::string content;

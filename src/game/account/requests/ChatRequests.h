@@ -66,8 +66,8 @@ struct Conversation {
     std::string latestMsg;  // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // Number of the last change that moved the conversation to the top. 0 if the host app in which
-    // the game runs manages the chat, and not the game server.
+    // Sort key, see Conversations. 0 if the host app in which the game runs manages the chat, and
+    // not the game server.
     std::int64_t moved = 0;
     bool isDeleted = false;  // if true, only `conversationID` and `moved` are set
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
@@ -97,7 +97,7 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// Changes in the player's chats: new messages, and the current state of all conversations that have
+// Changes in the player's chats: new messages, and the current state of conversations that have
 // changed. The player's own messages are included, because one may have arrived although its
 // request has timed out.
 struct ChatNews {
@@ -148,8 +148,8 @@ struct ReadConversationRequest {  // marks messages as read
     RECORD(ReadConversationRequest, conversationID, hasReadSeq)
 };
 
-// Deletes a conversation for this player only. The response is the same Conversation that ChatNews
-// contains after a deletion.
+// Deletes a conversation for this player only. The response is a Conversation with `isDeleted`, as
+// in ChatNews.
 struct DeleteConversationRequest {
     static constexpr std::string_view path = "/im/conversation/delete";
     using Data = Conversation;

@@ -3,7 +3,7 @@
 
 #include "game/account/requests/Response.h"
 
-// A text that can be a template argument. Request types that differ only in their path use it.
+// The path of a request as a template argument.
 template <std::size_t size>
 struct EndpointPath {
     consteval EndpointPath(const char (&path)[size]) { std::ranges::copy(path, text); }

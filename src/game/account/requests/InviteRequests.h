@@ -47,7 +47,7 @@ struct InviteCreateRequest {
 };
 
 template <EndpointPath requestPath, class ResponseData>
-struct TeamRequest {  // any request about a team that needs no further data
+struct TeamRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
     bool isP1 = false;

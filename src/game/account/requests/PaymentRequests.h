@@ -9,8 +9,8 @@
 //
 // Purchases in the phone's app store have no order: their check contains a receipt instead.
 //
-// The client can repeat a check at any time. It gets the same response, but the goods are granted
-// only once. After a successful check, it must reload the account to see them.
+// The client can repeat a check at any time: the goods are granted only once. After a successful
+// check, it must reload the account to see them.
 //
 // If a check is refused with "HasBought", the payment must be refunded: the player can no longer
 // get the product, for example because they already have it. A code of 500 or more means that the

@@ -140,8 +140,8 @@ struct ResultSeasonalRankBattleRequest {  // reports the result of a ranked duel
 
 using GetSeasonalRankTaskRewardRequest = EmptyRequest<"/api/season/rank/moon/received", BasicClass>;
 
-// Claims the moon dust for this number of ranked duels, and all that is still unclaimed for lower
-// numbers. The response contains the amount.
+// Claims the free or the paid moon dust for ranked duels, up to this number of duels. The response
+// contains the amount.
 struct GetSeasonalRankMoonRewardRequest {
     static constexpr std::string_view path = "/api/season/rank/receive/moon";
     using Data = BasicClass;

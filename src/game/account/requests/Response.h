@@ -21,15 +21,15 @@ struct ResponseClass {
     RECORD(ResponseClass, code, message, data)
 };
 
-// Number of rows on a page of a list or a leaderboard. A page with fewer rows is the last one.
+// Number of rows on a page of a list or a leaderboard. Clients take a page with fewer rows for the
+// last one.
 inline constexpr std::size_t listPageSize = 10, leaderboardPageSize = 20;
 
 // The `Data` of requests whose response contains no data.
 using NoData = bool;
 
-// Identifies a request. It is sent after the fields of the request's form. If the client repeats a
-// request with the same ID within an hour, the game server repeats its response. It only executes
-// the request again if that has no further effect.
+// Identifies a request if the client sends it several times. It is sent after the fields of the
+// request's form.
 struct RequestId {
     std::int64_t deed = 0;  // 0 if the request has no ID
     RECORD(RequestId, deed)
@@ -41,13 +41,13 @@ struct RequestId {
     bool IsFromSameSession(RequestId other) const {
         return (deed - other.deed) % sessionFactor == 0;
     }
-    // Returns whether this request was sent after `earlier`, by the same running app.
+    // Returns whether this ID was created after `earlier`, by the same running app.
     bool IsLaterInSession(RequestId earlier) const {
         return deed > earlier.deed && IsFromSameSession(earlier);
     }
 };
-// Status code of a repeated response: the game server has already executed this request ID. A
-// CancelMutationRequest gets it if the request that it should cancel was already executed.
+// Status code of a repeated response. A CancelMutationRequest gets it if the request that it should
+// cancel was already executed.
 inline constexpr std::int32_t alreadyDoneCode = 409;
 
 struct BasicClass {  // a response with a single value, such as a link, a number or a time

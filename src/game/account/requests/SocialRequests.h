@@ -2,7 +2,7 @@
 #include "game/account/requests/EmptyRequest.h"
 
 template <EndpointPath requestPath>
-struct PlayerRequest {  // any request that only names another player
+struct PlayerRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;
     std::int32_t toUserId = 0;

@@ -96,8 +96,8 @@ struct LevelRewardReceiveRequest {  // claims a legendary item for reaching a le
     RECORD(LevelRewardReceiveRequest, itemId, itemType, level, maxVersion)
 };
 
-// Claims the moon dust for reaching a level, and all that is still unclaimed for lower levels. The
-// response contains the amount.
+// Claims the free or the paid moon dust for all levels up to this one. The response contains the
+// amount.
 struct GetLevelMoonRewardRequest {
     static constexpr std::string_view path = "/api/level/reward/receive/moon";
     using Data = BasicClass;

@@ -32,7 +32,7 @@ public:
     // The next two make the bot play worse.
     float unnoticedAttackFraction = 0;
     float wanderTimeFraction = 0;  // for this part of the time it walks instead of attacking
-    // after each melee hit it takes a step, which cancels the rest of the attack animation
+    // after a melee hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 
 private:

@@ -198,8 +198,8 @@ static CommandResult TeleportFighter(CommandArguments& arguments) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorldPose(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
-        // Turns the fighter within one frame. This ends any slower turn that is still in progress
-        // and would change the direction again.
+        // Turns the fighter within one frame. This replaces a slower turn by LookAt that is still
+        // in progress and would change the direction again.
         fighter->LookAt(position + forward, Clock::frameDuration);
         fighter->SetServerTransform();
     }

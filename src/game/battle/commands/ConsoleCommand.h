@@ -17,7 +17,7 @@ std::span<const ConsoleCommand> GetBattleCommands();
 // Commands with the names that designers and testers use, such as DieEnemy and AddCoinP1.
 std::span<const ConsoleCommand> GetDeveloperCommands();
 
-struct ClientCommands {  // console commands that only clients provide, as they need a screen
+struct ClientCommands {  // console commands that only clients provide
     std::vector<std::span<const ConsoleCommand>> commandLists;
     // Runs a command on the server that hosts the client's battle, and returns the text to print.
     std::function<Task<std::string>(std::string line)> runOnServer;

@@ -76,8 +76,8 @@ std::vector<std::string> GetPetNames(const Pets& pets) {
     return names;
 }
 
-// Returns the state of one fighter. Positions are rounded as in network messages, so that they are
-// equal on all peers.
+// Returns the state of one fighter. Positions are rounded as in network messages, so that those of
+// several peers can be compared.
 FighterDump DumpFighter(const Character& fighter, std::string fighterName) {
     const Attribute::Values& attributes = fighter.attribute.final;
     TransformNetworkData transform = fighter.transformState.Get();

@@ -146,7 +146,7 @@ bool Brain::IsBossStuck() {
 
 // Marks a boss as visible once it is well inside its target's screen; only then does the boss start
 // to fight. A boss that cannot get closer counts as visible from farther away. A boss that was
-// damaged also counts as visible, unless the damage came from the thunder at the start of the room.
+// damaged also counts as visible, unless the damage came from the thunder of a treasure.
 void Brain::StartBossFightOnceOnScreen() {
     static constexpr float maxSideOffset = 4.5f, maxOffsetBelow = 8, maxOffsetAbove = 9.5f,
                            maxOffsetAboveIfStuck = 13;

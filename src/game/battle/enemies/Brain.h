@@ -10,7 +10,7 @@
 class Character;
 class Enemy;
 
-// What an enemy is doing. On the server, all states except WALKORIDLE end after a certain time.
+// What an enemy is doing.
 enum class SkillStates {
     WALKORIDLE,  // walks towards its target, or is idle without one
     WILLATTACK,  // prepares an attack (wind-up)
@@ -51,7 +51,7 @@ public:
     // "stone".
     std::string DescribeState() const;
 
-    // Copied from the state machine. A PlayerBoss replaces their ranges with that of its weapon.
+    // Copied from the state machine. A PlayerBoss changes their ranges.
     std::vector<Skill> skills;
 
     SkillStates State() const { return state; }

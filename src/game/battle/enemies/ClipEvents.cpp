@@ -28,8 +28,8 @@ static void Damage(const ClipEventContext& context) {  // hits players in the at
     const std::string shape = context.arguments.IsAtEnd() ? "" : context.arguments.Next();
     const AttackOrigin from = context.enemy.transform;
     // After the enemy was pushed away, clients may still show it where it was half a second ago. So
-    // the server expects them to report a hit only if the attack reaches the player from the
-    // earlier position, too.
+    // the server normally expects them to report a hit only if the attack reaches the player from
+    // the earlier position, too.
     const AttackOrigin recentOrigin{context.enemy.positionHistory.GetRecentPosition(),
                                     context.enemy.transform.Yaw()};
     for (Player* player : context.enemy.fighters.GetPlayersToHitTest()) {

@@ -23,7 +23,7 @@ public:
 
     Brain& brain;
     HazardCaster& hazardCaster;
-    PlayerBoss* const playerBoss;  // null unless the enemy has a real player's equipment
+    PlayerBoss* const playerBoss;  // null for other enemies
 
     AttackType GetAttackType() const;
 

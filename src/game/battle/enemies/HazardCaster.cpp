@@ -115,8 +115,8 @@ bool HazardCaster::HasCastHazardSince(double time) const {
     return std::ranges::any_of(lastCastTimes, [=](const auto& cast) { return cast.second > time; });
 }
 
-// Applies a buff that a client reports for its player. The report is ignored if the enemy cannot
-// have hit the player with this hazard.
+// Applies a buff that a client reports for its player. The report is ignored if the enemy has not
+// cast this hazard shortly before.
 void HazardCaster::HandleBuffReport(ClientId sender, std::string hazardName) {
     const auto cast = lastCastTimes.find(hazardName);
     if (cast == lastCastTimes.end() || enemy.IsDead()) return;

@@ -21,8 +21,7 @@ struct HazardPlacement {  // where a hazard starts and how it moves
 // Returns the start position and direction of a hazard that begins at its caster.
 AttackOrigin GetCastOrigin(const Enemy& caster, const Hazard& hazard);
 
-// Casts the hazards of an enemy. The server decides where, so that all clients show them at the
-// same places.
+// Casts the hazards of an enemy. The server decides where they start.
 class HazardCaster final : public NetComponent {
 public:
     HazardCaster(Object& object, Enemy& enemy) : NetComponent(object), enemy(enemy) {}

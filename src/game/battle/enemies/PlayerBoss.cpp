@@ -83,7 +83,7 @@ MountType PlayerBoss::GetRiddenMount() const {
     return mount;
 }
 
-// Sets the range of the boss's attacks to that of its weapon.
+// Sets the range of the boss's attacks, which depends on its weapon.
 void PlayerBoss::UpdateSkillRanges() {
     static constexpr float minRange = 2, nothungRange = 24;
     const float weaponRange = enemy.attribute.final.attackRange * enemy.transform.scale.x;

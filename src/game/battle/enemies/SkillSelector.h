@@ -31,7 +31,6 @@ private:
     void SelectSkill(int index);
 
     const StateMachine& stateMachine;
-    // For each skill: how many times the enemy must choose another skill before it can choose this
-    // one again.
+    // For each skill: how many times the enemy should choose another skill before this one again.
     std::vector<int> skillCooldowns;
 };

@@ -32,7 +32,7 @@ public:
     const std::vector<BuffState>& GetAllBuffs() const { return buffList.buffs; }
 
     // Adds a buff, on the server. `count` is the damage of the next burn for fire, and a percentage
-    // for poison; both add up. For all other buffs it is 1. Nothing is added after the fight.
+    // for poison; both add up. For all other buffs, pass 1. Nothing is added after the fight.
     // Players cannot be petrified again at once.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);

@@ -49,8 +49,7 @@ public:
     // client decides about the hit: the defender's, if the defender is a player, otherwise the
     // attacker's. It shows the hit at once and reports it to the server; other clients do nothing.
     // If the defender is a player, a dedicated server notes that it expects the report. Only the
-    // server uses `areas`: it does not expect a report if the defender has left one of them. If
-    // empty, the position does not matter.
+    // server uses `areas`: see UnreportedHits::ExpectHit.
     void ClientDamage(Character& defender, AttackType type);
     void ClientDamage(Character& defender, AttackType type,
                       const std::vector<PlacedHitArea>& areas);
@@ -77,8 +76,6 @@ public:
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for some seconds. 0 ends the pause.
     void PauseAnimation(double seconds);
-    // Pushes the fighter to a position. Clients show this at once, even if another peer controls
-    // the position.
     void ApplyKnockback(glm::vec3 to, double seconds);
 
     void LookAt(glm::vec3 point, double seconds);
@@ -141,7 +138,6 @@ private:
 
     unsigned controlLockReasonBits = 0, freezeReasonBits = 0;  // one bit for each reason
     bool wantsToWalk = false;
-    // on a client: when it last received a new position or Walk() was called
     double lastMovedAt = 0;
     float targetYaw = 0;
     double bodyTurnEndsAt = 0, animationPauseEndsAt = 0;

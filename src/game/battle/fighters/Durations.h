@@ -7,6 +7,5 @@ inline constexpr double turnSeconds = 0.2;
 // How late the server accepts a client's report. Includes the time until the client learns of an
 // event, such as the end of a bonus.
 inline constexpr double maxReportDelay = 2;
-// Seconds from the end of a battle until its result is shown, unless players win the battle by
-// walking through the last door.
+// Seconds that some battles wait at their end before they show the result.
 inline constexpr double resultDelay = 1;

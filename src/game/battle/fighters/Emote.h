@@ -15,7 +15,7 @@ ENUM(ToyType, NONE, PIANO, DUCK)
 
 // The gesture that a player currently makes. The player's own client starts it; the companion's
 // client repeats it when the message arrives. At first the player cannot move, for some gestures
-// until their end. After that, any other action of the player ends the gesture.
+// until their end. After that, walking or attacking ends the gesture.
 class Emote final : public NetComponent {
 public:
     Emote(Object& object, Player& player);

@@ -51,8 +51,8 @@ private:
 };
 
 // Stops manipulated clients from moving their player too fast. After an interruption of the
-// connection, players may cover a long distance at once, but time spent standing cannot be saved
-// up.
+// connection, players may cover a long distance at once, but standing still saves up only a little
+// time.
 class WalkTimeLimiter {
 public:
     // Limits a movement that a client reports and that takes `seconds` of walking. Returns for how

@@ -8,7 +8,7 @@ public:
     void Update(double lag, double now, double elapsed);
 
     // Returns whether an interruption of the connection excuses the client for not reporting the
-    // hit at `hitAt`. One interruption excuses all hits that happened during it.
+    // hit at `hitAt`. One interruption can excuse several hits.
     bool ExcusesMissingHitReport(double hitAt, double now);
 
 private:

@@ -49,7 +49,7 @@ public:
     void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
     void StopFighter() override;  // stops walking; other actions continue
 
-    static constexpr double invincibleSeconds = 0.3;  // after each hit by a fighter
+    static constexpr double invincibleSeconds = 0.3;  // after a hit by a fighter
     void OnHitBy(Character& attacker) override;
 
     // Moves the player at once to the last synchronised position, or to the start of the room if
@@ -93,8 +93,8 @@ private:
     void ApplyEquipmentAbilities();
     void FinalAction(PlayerActionTypeClient action);
 
-    // On the server: the last position that the client has reported. The server moves the player
-    // there at walking speed; empty once the player has arrived.
+    // On the server: the last position that the client has reported; empty once the server has
+    // moved the player there.
     std::optional<TransformNetworkData> reportedTransform;
     WalkTimeLimiter walkTimeLimiter;
 

@@ -23,7 +23,7 @@ private:
     void OnClipEvent(const ClipEvent& event);
     void ShowHealthBar(bool willShow);
     void PlaySoundFromList(const std::string& list, std::size_t soundIndex);
-    void PlaySharedSound(const std::string& sound);  // only once if several enemies play it
+    void PlaySharedSound(const std::string& sound);  // skips it if an enemy has just played it
     void ShowAttackEffect(Tokenizer& arguments);
     void ShowSlash(int slashType);
     void MoveDestinationEffect(const ForcedMove& forcedMove);
@@ -44,7 +44,6 @@ private:
     double lastSharedSoundAt = 0;
     WeakRef<Slash> slash;
     glm::vec3 slashColour;
-    // How often this enemy has played a sound from each list. The sounds of a list are played in
-    // turn.
+    // For lists whose sounds are played in turn: how many sounds this enemy has played.
     std::map<std::string, std::size_t> soundPlayCounts;
 };
