@@ -22,8 +22,8 @@ struct SummonRequest {
 class Summon;
 using SummonScript = Task<> (*)(Summon&);
 
-// Returns the script with this name, or null if there is none. Scripts are defined together with
-// the treasures that use them.
+// Returns the script with this name, or null if there is none. Scripts are defined in the folder
+// `treasures/families`.
 SummonScript FindSummonScript(std::string_view name);
 
 // An effect that treasures, pets and suits create for a fighter, such as an egg, a wave or a giant
@@ -54,7 +54,7 @@ public:
     std::vector<Character*> FindFoes(float reach) const;
     std::vector<Character*> FindAllies(float reach) const;
     void Hit(Character& foe, AttackType type) const;
-    bool HitAllFoes(float reach, AttackType type) const;  // returns whether any were hit
+    bool HitAllFoes(float reach, AttackType type) const;  // returns whether any are in reach
     void ApplyDebuff(Character& foe, BuffNameType buff, std::int32_t count) const;
     // `fraction` refers to the fighter's maximum health.
     void HealByFraction(Character& fighter, float fraction) const;
@@ -65,7 +65,7 @@ public:
     float beamLength = 0;  // visible length in units, not the reach; 0 for summons without a beam
     int petCloudSoundIndex = 0;  // clouds that the pet has created before; three sounds take turns
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
-    float firstHitTime = 0;            // seconds from the start of the summon to its first hit
+    float firstHitTime = 0;            // seconds after the start of the summon
     bool IsOver() const { return isOver; }
     Event<> effectRestartRequested;
     Event<const std::string&> soundRequested;

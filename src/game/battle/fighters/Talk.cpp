@@ -35,8 +35,7 @@ void Talk::SendChatMessage(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
-// Sends a player's chat message to the clients, unless the player is muted or the text is
-// forbidden.
+// Sends a player's chat message to the clients if it is allowed.
 void Talk::RelayChatMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) &&

@@ -6,7 +6,8 @@
 
 class Character;
 
-// Return all living opponents of a fighter, or all living fighters on its side.
+// GetFoes returns the living enemies for a player, and the living players for an enemy. GetAllies
+// does the opposite.
 std::vector<Character*> GetFoes(const Character& fighter);
 std::vector<Character*> GetAllies(const Character& fighter);
 
@@ -25,8 +26,8 @@ std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
 
 std::uint64_t FoundPlayerFarthest(const Character& enemy);
 
-// Returns the nearest opponent of `fighter`. If `fighter` is a player, `minDistance` is the search
-// radius; other fighters find opponents at any distance.
+// Returns the nearest enemy for a player, and the nearest player for an enemy. `minDistance` is the
+// search radius of players; enemies find players at any distance.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
 // Returns whether a player's attack would reach an enemy.

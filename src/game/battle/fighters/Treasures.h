@@ -32,7 +32,7 @@ enum class TreasureTrigger {
     BeforeHitTaken,
     // a hit is about to cost the owner health; a treasure can reduce the damage to 1
     BeforeDamageTaken,
-    HealthChanged,  // the owner's health has changed in the last frame
+    HealthChanged,
     HealthLost,
     RageBegins,
     RageTicks,
@@ -69,7 +69,7 @@ struct TriggerContext {
     AttackContext attackContext{};
 };
 
-// The treasures that a player has found in a run, and the values that they store. A player who
+// The treasures of a player or of a PlayerBoss, and the values that they store. A player who
 // reconnects gets the same state back.
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
@@ -127,8 +127,8 @@ public:
     bool TryAbsorbHit(TreasureTrigger trigger);
     void Trigger(TreasureTrigger trigger, TriggerContext context = {});
 
-    // The following functions are for the effects of treasures. Each treasure has at most one bonus
-    // at a time.
+    // The following functions are for the effects of treasures. SetTreasureBonus replaces the
+    // previous bonus of the same treasure.
     void SetTreasureBonus(std::int32_t id, const Bonus& bonus,
                           double expiresAt = std::numeric_limits<double>::infinity());
     void RemoveTreasureBonus(std::int32_t id);

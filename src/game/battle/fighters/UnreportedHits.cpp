@@ -11,8 +11,8 @@
 // Seconds after a reported hit during which the server expects no report of another hit: the first
 // hit makes the player invincible for a moment.
 static constexpr double ignoredSeconds = 0.6;
-// Maximum seconds by which a player's position can arrive later than the round-trip time suggests:
-// the delay of a connection varies, and positions are only updated at intervals.
+// Seconds by which a player's position can arrive later than the round-trip time suggests: the
+// delay of a connection varies, and positions are only updated at intervals.
 static constexpr double maxJitterSeconds = 0.4;
 // Maximum round-trip time in seconds that is considered. Without this limit, a client could avoid
 // hits by acknowledging messages late.
@@ -23,7 +23,7 @@ static constexpr double reportTimeout = 2;
 // The server counts the hits that a client fails to report. From this number on, it applies the
 // damage of such hits itself.
 static constexpr double maxMissingReports = 4;
-// Each reported hit reduces the number of missing reports by this value.
+// how much a reported hit reduces the number of missing reports
 static constexpr double missingReportReduction = 0.25;
 // Seconds in which the number of missing reports decreases by 1 without any reported hit.
 static constexpr double missingReportRecovery = 300;

@@ -10,7 +10,7 @@ class Player;
 
 struct HitReportTrust {  // how far the server trusts a client to report all hits on its player
     OutageTracker outageTracker;
-    double missingReportCount = 0;  // unreported hits; decreases over time and with each report
+    double missingReportCount = 0;  // unreported hits; decreases over time and with reports
     int enforcedHitCount = 0;       // number of hits that the server has applied without a report
 };
 
@@ -26,8 +26,8 @@ public:
     void Update() override;
 
     // Called when an attack hits the player in the server's simulation. The client should now
-    // report this hit. `hitAreas`: the hit only counts if the player is in all of these areas; if
-    // the list is empty, it always counts. `applyDamage` is called if the report is missing and the
+    // report this hit. `hitAreas`: a trusted client need not report it if the player turns out to
+    // be outside one of these areas. `applyDamage` is only called if the report is missing and the
     // client is not trusted.
     void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
     void OnHitReported();

@@ -16,7 +16,7 @@ struct RoomDefinition;
 
 NavBox GetRoomBounds(const RoomDefinition& definition);
 
-// Adds the ground of all pieces to the mesh, and their obstacles.
+// Adds the ground of the pieces to the mesh, and their obstacles.
 void AddGround(NavMesh& mesh, const RoomDefinition& definition,
                const std::vector<PlacedRoomPiece>& placedPieces, const RoomPieces& roomPieces);
 

@@ -23,8 +23,8 @@ struct NoticeNetworkData {
     bool operator==(const NoticeNetworkData&) const = default;
 };
 
-// Connects a battle's server with its clients: sends the current room and the reason why players
-// have to wait. The server writes these values, and the scenes of all peers follow them.
+// Connects a battle's server with its clients. The server writes values such as the current room,
+// and the scenes of all peers follow them.
 class BattleNetBridge final : public NetComponent {
 public:
     using NetComponent::NetComponent;

@@ -27,8 +27,8 @@ enum class Status {
 };
 
 // Runs the battle for all players, on the server or on the host. It admits players, reserves the
-// places of those who lose the connection, moves all players from room to room, and ends the battle
-// when no player is left or the time is up.
+// places of those who lose the connection, moves all players from room to room, and ends the
+// battle, for example when no player is left or the time is up.
 class BattleNetManager final : public Component {
 public:
     explicit BattleNetManager(Object& object);
@@ -56,7 +56,7 @@ public:
     // several times for the same player.
     Event<std::int32_t> playerMissing;
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
-    bool IsOver() const;  // whether the battle has ended and the last messages have been sent
+    bool IsOver() const;  // true from a few seconds after the end of the battle
     bool CanAnotherPlayerJoin() const;
 
 private:

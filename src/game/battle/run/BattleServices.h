@@ -23,5 +23,5 @@ struct BattleContent {
     const SensitiveWords words;    // words that players must not write
 };
 
-// Adds all services that battles need to the app of a peer. The app must already have its Data.
+// Adds services that battles need to the app of a peer. The app must already have its Data.
 BattleData& RegisterBattleServices(App& app, const BattleContent& content);

@@ -7,8 +7,8 @@
 class BattleScene;
 class Character;
 
-// The exit of a room. On clients it opens when all enemies are dead, or at once in rooms without a
-// fight.
+// The exit of a room. On clients it usually opens when all enemies are dead, or at once in rooms
+// without a fight.
 class Door final : public Component {
 public:
     explicit Door(Object& object);  // `object` must already have a Transform

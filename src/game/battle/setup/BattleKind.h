@@ -44,7 +44,7 @@ struct BattleKind {
     bool hasReward = false;  // whether players can earn the reward that the game server promises
     // The players fight each other, and a player who leaves has lost.
     bool isSnowballFight = false;
-    bool isTutorial = false;  // the first story, in which players cannot lose
+    bool isTutorial = false;  // the first story
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
     bool hasCustomPresentation = false;  // plays its own music and shows no guide arrow

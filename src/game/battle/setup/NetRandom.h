@@ -35,8 +35,8 @@ public:
     // merchant sells.
     std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;
     std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;
-    // Removes a treasure that the player has taken. The next tier of its family is offered later,
-    // unless the player already has it.
+    // Removes a treasure that the player has taken. The next tier of its family can be offered
+    // later, unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
     // The treasures that a player can still be offered, and the state of the player's random

@@ -3,15 +3,15 @@
 
 class Character;
 
-// DOT: damage over time, such as by burns, and all other health that is lost without a hit
+// DOT: damage over time, such as by burns, and other health that is lost without a hit
 enum class NumberType { HURT, HEAL, DOT, CRITICAL };
 
 // A number that rises beside or above a fighter for one second and moves along with it. The latest
 // number is the lowest: it pushes older ones up, including those of other fighters nearby.
 class DamageNumber final : public Component {
 public:
-    // Every second number of a fighter has `isOdd` set and is placed farther out. Healing is passed
-    // as a negative number.
+    // Every second number of a fighter has `isOdd` set and can be placed farther out. Healing is
+    // passed as a negative number.
     DamageNumber(Object& object, const Character& character, int number, NumberType type,
                  bool isOdd);
     void LateUpdate() override;

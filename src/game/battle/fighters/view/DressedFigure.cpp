@@ -52,8 +52,8 @@ void DressedFigure::Clear() {
     weapons.ClearWeapon();
 }
 
-// The colours in the avatar editor are pale. On a body they only look the same if they are more
-// saturated, but not darker.
+// The colours in the avatar editor are pale. On a body, those of hair and eyes only look the same
+// if they are more saturated, but not darker.
 static void ApplyAvatarColours(SubMesh& part, const StructAvatar& avatar) {
     const auto colour = [](const auto& list, std::int32_t number, float strength) {
         const glm::vec3 swatch = ParseHexColour(list[number - 1]);

@@ -24,8 +24,7 @@ public:
     bool SetAvatar(const StructAvatar& avatar);  // keeps the clothes
     void Clear();
     void Blink();
-    // Changes the eyes until the next call of this function or of Blink. "" restores the avatar's
-    // eyes.
+    // Changes the eyes. "" restores the avatar's eyes; Blink and Dress restore them, too.
     void SetEyes(const std::string& eyes);
 
     ModelRenderer& figure;

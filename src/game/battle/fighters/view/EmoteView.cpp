@@ -43,7 +43,7 @@ void EmoteView::Show(EmoteType type) {
 
 void EmoteView::PlayWithAnimal(std::int32_t animalId) {
     Object* animal = player.fighters.level->FindNPC(animalId);
-    if (animal && !animal->Child("playmate"))  // only one player at a time can play with it
+    if (animal && !animal->Child("playmate"))  // the animal reacts to only one player at a time
         animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }
 

@@ -71,8 +71,8 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
     if (before.hp == 0 && now.hp > 0) OnRevived();
 }
 
-// If no hit is pending, the health was lost without a hit by a fighter, for example by a burn or a
-// trap. The number then has the type DOT.
+// If no hit is pending, the health was usually lost without a hit by a fighter, for example by a
+// burn or a trap. The number then has the type DOT.
 NumberType HealthView::TakeNextDamageNumberType() {
     while (!pendingHits.empty() && pendingHits.front().expiresAt < app.loop.clock.time)
         pendingHits.pop_front();

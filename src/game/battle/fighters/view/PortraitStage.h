@@ -6,7 +6,7 @@ class PlayerPortrait;
 class Stage;
 
 // Draws a player's figure into a texture, for menus. The texture has a transparent background and
-// is updated in each frame before the interface is drawn.
+// is updated before the interface is drawn.
 //
 //     auto& portrait = holder.AddChild("portrait").Add<PortraitStage>(size);
 //     portrait.player.Show(user);

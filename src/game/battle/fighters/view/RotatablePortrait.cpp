@@ -12,7 +12,7 @@ RotatablePortrait::RotatablePortrait(Object& object)
     AddDragArea(rect);
 }
 
-// Draws the figure only while it is visible.
+// Does not draw the figure while it is scrolled out of view.
 void RotatablePortrait::LateUpdate() {
     const Rect& rect = GetOrAddRect(object);
     Box visibleArea = rect.GetScreenBox();

@@ -35,7 +35,7 @@ static Rect& AddInputBar(Rect& rect, const UiKit& ui) {
     Rect& bar =
         rect.AddChild("holder").setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
     bar.Add<Image>("", UiKit::white);
-    bar.onClick = [] {};  // ignore taps on the bar: only a tap outside it closes the chat panel
+    bar.onClick = [] {};  // ignore taps on the bar: taps outside it close the chat panel
     return bar;
 }
 

@@ -5,8 +5,8 @@
 
 class Character;
 
-// Controls the camera of a battle. It looks down at a fixed angle and follows the player, or the
-// companion while the player is dead. It moves the camera of the Stage on the same object.
+// Controls the camera of a battle. It looks down and follows the player. While the player is dead,
+// it usually follows the companion. It moves the camera of the Stage on the same object.
 class CameraManager final : public Component {
 public:
     explicit CameraManager(Object& stage);

@@ -5,10 +5,10 @@
 class BattleScene;
 class Character;
 
-// The first story, which every new player plays alone. The player sleepwalks on a glass road, is
-// carried to the meadows of the dream, fights three times, revives a cat and follows it to the
-// altar of the stars. This component decides when enemies start to fight, opens the door when the
-// cat is revived, and disables the joystick during cutscenes.
+// The first story, which new players play alone. The player sleepwalks on a glass road, is carried
+// to the meadows of the dream, fights three times, revives a cat and follows it to the altar of the
+// stars. This component decides when enemies start to fight, opens the door when the cat is
+// revived, and disables the joystick during cutscenes.
 class Story1 final : public Component {
 public:
     // Must be created before the first room starts, because that event begins the story.

@@ -17,7 +17,7 @@ public:
     // balance minus the balance at the start. 0 until the game server has sent the new balance.
     std::int32_t GetMoonDustWon() const;
 
-    std::string lastAttackerName;  // the enemy that hit the player most recently; empty: none
+    std::string lastAttackerName;  // the enemy that hurt the player most recently; empty: none
 
 private:
     std::string SummarizeGuildWar() const;
