@@ -25,7 +25,7 @@ ImClient::ImClient(App& app)
 
 std::int32_t ImClient::PlayerId() const { return data.me ? data.me->userId : 0; }
 
-// Runs one session per player, so that responses for one player never reach the next.
+// Runs one session per player, and cancels it when the player signs out.
 Task<> ImClient::StartChatOnSignIn() {
     while (true) {
         co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
@@ -90,9 +90,8 @@ Task<> ImClient::PollNotices() {
     }
 }
 
-// Repeats a request until the server responds again. This is the request for changes of the chat,
-// because the server responds to it at once. A request for notices would stay open for some seconds
-// if there is no notice.
+// Reconnects with the request for changes of the chat, because the server responds to it at once. A
+// request for notices would stay open for some seconds if there is no notice.
 Task<> ImClient::ReconnectToChat() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
@@ -220,7 +219,7 @@ void ImClient::OnMessageDelivered(const ChatMessage& message) {
 
 // Finds out whether messages whose requests timed out were delivered. For this, it loads the newest
 // messages of the conversation, and retries until the game server accepts or refuses the request.
-// GetHistory removes the delivered messages from the outbox; the others have failed.
+// GetHistory removes the delivered messages from the outbox; the others count as failed.
 Task<> ImClient::ResolveUnconfirmedMessages(std::string conversationId) {
     constexpr double pollDelay = 5;
     constexpr std::int32_t messageCount = 20;

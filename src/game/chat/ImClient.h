@@ -21,10 +21,10 @@ public:
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
 
-    // When messages arrive, the first three events are emitted in this order. Changes that the
-    // player has requested, such as a deleted conversation, are also reported here. Messages by the
-    // player are not in `messagesReceived`. Those that this phone has sent with SendMessage or
-    // QueueMessage are in `messageSent`.
+    // When messages arrive from the game server, the first three events are emitted in this order.
+    // Changes that the player has requested, such as a deleted conversation, are also reported
+    // here. Messages by the player are not in `messagesReceived`. `messageSent` only reports those
+    // that this phone has sent.
     Event<const std::vector<Conversation>&> conversationsChanged;
     Property<std::int32_t> unreadCount;  // in all conversations
     Event<const std::vector<ChatMessage>&> messagesReceived;
@@ -39,7 +39,7 @@ public:
     Task<Response<ChatMessage>> SendMessage(ChatMessage message);
     bool IsSendingMessages() const { return !unsentMessageIds.empty(); }
 
-    // `seq` of an unsent message until the newest messages of its conversation are loaded.
+    // `seq` of an unsent message whose place in the conversation is not known yet.
     static constexpr auto unknownSequenceNumber = std::numeric_limits<std::int64_t>::max();
     // Sends a message that the player has written. If that fails, shows a toast with the reason.
     // The message's `seq` must be that of the message above it, 0 at the top.

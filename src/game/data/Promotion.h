@@ -5,7 +5,7 @@
 ENUM(PromotionType, PromotionTypeAchievement, PromotionLimitedChallenge, PromotionFreeMoonChest,
      PromotionPayMoonChest, PromotionFirstChargeDouble, PromotionSpecifiedLookItem)
 
-struct PromotionItem {  // an offer that players can claim or buy once during a festival
+struct PromotionItem {  // an offer of a festival
     std::int32_t id = 0;
     std::int32_t activityId = 0;
     PromotionType type{};

@@ -4,7 +4,7 @@
 // Functions that return markup for labels.
 
 // Icons between words. Each number N has a picture `attribute/kN` in content/pictures. The icons 1
-// to 10 are those of the attributes in AttrKey.
+// to 10 belong to the attributes with these numbers in AttrKey.
 namespace TextIcon {
 enum {
     Ability = 11,

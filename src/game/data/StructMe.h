@@ -9,7 +9,7 @@
 #include "game/data/TreasureItem.h"
 
 struct StructSevenDays {           // the seven gifts for new players, who get at most one a day
-    bool ongoing = false;          // false once there are no more gifts
+    bool ongoing = false;          // false after the day on which the last gift was claimed
     std::int32_t days = 0;         // number of the current gift, from 1
     std::int32_t battleCount = 0;  // wins so far that count towards the current gift
     bool hasReceived = false;      // whether the current gift was claimed
@@ -40,7 +40,7 @@ struct StructDream {               // counters and times for chests, wins, gifts
     std::int32_t purchaseDoubleState = 0;  // see HasPurchaseDouble; bit i stands for pack i
     std::int64_t dream1 = 0, dream2 = 0, dream3 = 0;  // when star chests 1 to 3 were last opened
     std::int64_t dream4 = 0, dream5 = 0;              // when star chests 4 and 5 were last opened
-    // When moon chests were last opened, and how many on this game day. Gifts do not count.
+    // When moon chests were last opened, and how many on this game day. Daily gifts do not count.
     std::int64_t dreamMoon = 0;
     std::int32_t dreamMoonCount = 0;
     std::int64_t timeStamp = 0;  // start of the current game day

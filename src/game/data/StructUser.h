@@ -10,7 +10,7 @@ struct AchievementItem;
 struct TreasureMeta;
 
 struct StructProfileAfter {           // a player's profile, as screens show it
-    std::vector<std::string> images;  // always six, empty where there is no photo
+    std::vector<std::string> images;  // six, empty where there is no photo
     std::string name;
     std::string gender;              // "男" or "女"
     std::int32_t city = 0;           // code of the province x 100 + number of the city

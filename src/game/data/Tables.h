@@ -34,7 +34,7 @@ struct ProvinceData {
 
 using ProvincesByCode = std::vector<std::pair<std::int32_t, ProvinceData>>;
 
-// All tables of the game. The constructor reads them; they never change, and copies of this object
+// The tables of the game. The constructor reads them; they never change, and copies of this object
 // share them. If there is no matching row, functions that return a pointer return null, and
 // functions that return a reference throw std::out_of_range.
 class Tables {

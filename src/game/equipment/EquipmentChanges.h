@@ -4,8 +4,8 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/ItemScheme.h"
 
-// Apply changes of equipment, gems and achievements to an account. The game server and the phone
-// call the same functions.
+// Apply changes to an account, such as an equipped item. The game server and the phone call the
+// same functions.
 
 void ApplyChange(const AccountState& account, const EquipRequest& request, NoData);
 void ApplyChange(const AccountState& account, const UnloadRequest& request, NoData);

@@ -15,9 +15,8 @@ public:
     // can consist of several fights.
     Property<int> unreadAttackCount;
 
-    // Loads `myGuild` of the account; with `slimMode`, without the members. Returns false, and
-    // keeps the old data, if the server does not respond. If the player is no longer a member, the
-    // account has no guild from then on.
+    // Loads `myGuild` of the account; with `slimMode`, without the members. Also notices if the
+    // player is no longer a member. Returns false if the server does not respond.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 
@@ -58,7 +57,7 @@ private:
     void ClearMyGuild();
     Task<RequestStatus> FetchUnreadCounts();
     void Reset();
-    bool HasApplyLimit() const;  // no more applications are allowed today
+    bool HasApplyLimit() const;  // whether the player has reached today's limit
     void IncreaseApplyCount() const;
     void EmitApplyStatus(int guildId, GuildApplyStatus status) const;
     void ShowApplyError(const std::string& refusal);

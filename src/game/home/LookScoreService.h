@@ -5,7 +5,7 @@
 class Tables;
 
 // Computes the equipment score of the signed-in player, and sends the scores of all four loadouts
-// to the game server when one of them has changed. A service of the main scene.
+// to the game server after changes. A service of the main scene.
 class LookScoreService : public Component {
 public:
     explicit LookScoreService(Object& object);

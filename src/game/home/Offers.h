@@ -43,7 +43,7 @@ public:
     // Returns the offers that have a button on the home screen, in the order from top to bottom.
     std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
-    // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
+    // WillPopUp returns whether an offer may open by itself now. Call it once for each visit to the
     // home screen, because it counts the battles. ChooseOffer returns the offer to open.
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
@@ -63,7 +63,7 @@ private:
 
     Storage& storage;
     const Data& data;
-    int countGoodDream = 0;         // won runs since the app was started, without those in a team
+    int countGoodDream = 0;         // won runs that WillPopUp has counted
     int countBadDream = 0;          // the same for lost runs
     bool isFirstDayLaunch = false;  // whether this is the first start of the app on this phone
 };

@@ -68,7 +68,7 @@ void Trap::Update() {
 }
 
 void Trap::HitFightersInArea() {
-    // If a player is this close to the edge of a bonfire, the server cannot be sure that it hits.
+    // The server cannot be sure that a bonfire hits players who are near its edge.
     static constexpr float edgeMargin = 0.75f;
     HitFighters(
         {hitArea.kind == HitArea::Circle ? hitArea.WidenedBy(-edgeMargin) : hitArea, transform},
@@ -77,7 +77,7 @@ void Trap::HitFightersInArea() {
 
 bool Trap::IsHitting(const Character& fighter) const {
     HitArea area = hitArea;
-    // A fire hurts fighters who are in it, not those who only touch its edge.
+    // A bonfire hurts fighters who are in it, not those who only touch its edge.
     if (area.kind == HitArea::Circle) area.radiusOrLength -= fighter.GetBodyRadius();
     return ::IsInHitArea(area, transform, fighter);
 }

@@ -23,7 +23,7 @@ struct TrapTraits {
         BreathesFire,  // warns fighters in front of it, then breathes fire
         ShootsFireballs,
     } attackKind;
-    float projectileBlockRadius;  // units; blocks projectiles this close to the trap; 0: never
+    float projectileBlockRadius;  // units; blocks projectiles this close to the trap
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
 };

@@ -16,7 +16,7 @@ using enum TreasureId::Id;  // so that the files of the families can use the ids
 
 enum class OwnerFilter { All, Players, Boss };
 
-// Used instead of a treasure's id for effects that always run, whichever treasures the owner has.
+// Used instead of a treasure's id for effects that do not require a certain treasure.
 inline constexpr std::int32_t anyTreasure = 0;
 
 // The order of effects with the same trigger, across all families. Effects with the same order run
@@ -30,8 +30,8 @@ enum class TriggerOrder { First, Default, Late, Last };
 //                                               {HerosHeel, {.attackRange = 0.2f}}};
 //     extern constinit const TreasureFamily FireFamily = {rows};
 //
-// A PlayerBoss, the enemy with the equipment of another player, uses the same treasures with other
-// numbers: a second bonus in the row, or treasures.ChooseForPlayerOrBoss(players, boss) in a
+// A treasure can have other numbers for a PlayerBoss, the enemy with the equipment of another
+// player: a second bonus in the row, or treasures.ChooseForPlayerOrBoss(players, boss) in a
 // function.
 struct TreasureEffect {
     using Handler = void (*)(Treasures& treasures, TriggerContext& moment);
@@ -95,7 +95,7 @@ inline std::int32_t ScaleRounded(std::int32_t value, float factor) {
 
 // Hits all enemies around a summon, `delay` seconds after `sound` has started. If `delay` is short,
 // summons of a PlayerBoss first play a warning sound, so that players have time to escape. Returns
-// whether anybody was hit.
+// whether anybody was in reach.
 inline Task<bool> HitAllFoesAround(Summon& summon, float reach, float delay, const char* sound,
                                    AttackType type) {
     const float telegraphSeconds = summon.ChooseForPlayerOrBoss(delay, 0.8f);

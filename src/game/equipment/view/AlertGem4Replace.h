@@ -10,7 +10,7 @@ public:
 
     std::string textButtonReInlay;
     std::string textButtonUnInlay;
-    bool detailMode = false;  // true: the only button is the one that calls OnClickReInlay
+    bool detailMode = false;               // true: there is no button to remove the gem
     std::function<void()> OnClickReInlay;  // replaces the gem; in `detailMode`, closes the alert
     std::function<void()> OnClickUnInlay;  // removes the gem
 };

@@ -2,7 +2,7 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/Screen.h"
 
-// Opens the page of a guild, or tells the player that it no longer exists.
+// Opens the page of a guild, or tells the player why that is not possible.
 void ShowGuild(App& app, int guildId);
 
 // The bar of a guild's page. Members can open the guild's chat there. Its menu is for reporting and

@@ -53,7 +53,7 @@ private:
     const Tables& tables;
     Rect& page;
     HomeButton* homeLv = nullptr;    // the player's level
-    HomeButton* homeTask = nullptr;  // wins since the last chest
+    HomeButton* homeTask = nullptr;  // wins, which the player exchanges for chests
     HomeButton* homeGift = nullptr;  // daily gifts
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonSnowballFight = nullptr;
     Rect *matchButton = nullptr, *offerStrip = nullptr;

@@ -42,8 +42,6 @@ private:
     Transform& transform;
     const CatThrow catThrow;
     const double catThrownAt;
-    // Direction in which the cat rotates, 1 or -1. The two players see the field from opposite
-    // sides, so the direction is different for each of them.
-    const float catRotationSign;
+    const float catRotationSign;  // 1 or -1, different for the two players
     const WeakRef<RunningEffect> effect;
 };

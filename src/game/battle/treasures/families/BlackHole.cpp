@@ -16,7 +16,7 @@ static void SpawnBlackHole(Treasures& treasures, TriggerContext&) {
     treasures.summons.Spawn("BlackHole", position, target);
 }
 
-// A black hole that follows an enemy and collapses as soon as it touches one.
+// A black hole that follows an enemy and collapses when it touches one.
 static Task<> RunBlackHole(Summon& hole) {
     // Units. A black hole of the PlayerBoss touches players within this radius, however large the
     // hole looks.

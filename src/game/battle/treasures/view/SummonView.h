@@ -2,7 +2,7 @@
 #include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/Summon.h"
 
-// Shows a summon with the effect of the same name.
+// Plays the visual effect and the sounds of a summon.
 class SummonView final : public Component {
 public:
     explicit SummonView(Object& object);  // `object` must already have a Summon

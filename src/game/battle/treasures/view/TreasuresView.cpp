@@ -163,7 +163,7 @@ void TreasuresView::ShowPet(Pet& pet) {
         });
     if (pet.type == PetType::BANANA && treasureVisuals.bananaRipeness > 1)
         SetBananaRipeness(pet, treasureVisuals.bananaRipeness);
-    if (pet.type == PetType::CLOUD)  // a new cloud pet shows at once how it blows bubbles
+    if (pet.type == PetType::CLOUD)  // a new cloud pet shows how it blows bubbles
         app.loop.Delay(pet, growSeconds,
                        [&pet] { pet.object.Find<Animator>()->Set("attacking", 1); });
 }

@@ -17,7 +17,7 @@ public:
 
 private:
     struct TreasureVisuals {
-        std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
+        std::int32_t costume = 0;  // id of a treasure that gives this costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
         // True if the companion has the fishman treasure. It gives this fighter the fishman costume
         // and a circle on the ground. The circle stays even if another costume replaces this one.
