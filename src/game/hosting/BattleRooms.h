@@ -34,10 +34,10 @@ public:
     std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
     bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }
-    bool IsFull() const;  // whether all ports are in use
+    bool IsFull() const;  // whether there are as many battles as ports
     // Returns why no port is free for another battle, or "" if one is free.
     std::string GetPortOpenError() const;
-    std::string GetProtocolVersion() const;  // version of the battle's rules and tables
+    std::string GetProtocolVersion() const;  // version that clients must have
     // Returns the longest delay of all frames of all battles since the last call: the seconds
     // between the planned and the actual start of a frame.
     double GetAndResetMaxFrameDelay() { return host.GetAndResetMaxFrameDelay(); }

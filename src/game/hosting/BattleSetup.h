@@ -54,8 +54,7 @@ struct BattleSetupRequest {
     // If the battle server is only for clients on its own machine, it runs one battle after the
     // other, all on this port. Otherwise 0, because each battle has a port of its own.
     std::uint16_t port = 0;
-    // Version of the battle server's rules and tables. Only clients with the same version can play
-    // there.
+    // Only clients with this version can play on the battle server.
     std::string edition;
     RECORD(BattleSetupRequest, key, address, port, edition)
 };

@@ -76,7 +76,7 @@ private:
     std::map<std::tuple<std::int32_t, std::int32_t, std::string, TeamPlayMode>, std::string>
         unconfirmedMessageIds;
     // ID of the last team that the player or the friend has left. The game server may still report
-    // this team for a moment.
+    // this team.
     std::string endedTeam;
     // True until the home screen has been shown after the sign-in. The player then leaves the team
     // that they were in when the app was closed.

@@ -4,7 +4,8 @@
 // On phones the game runs inside a host app, which contains the phone's code for signing in, for
 // payments and for the SDKs of other companies. Both sides send each other messages of this form.
 // `messageId` is the kind of message. Responses have the same id as their request or, like
-// PLATFORM_MESSAGE_ALIPAY_CALLBACK, one of their own. If `param1` is 0, the request succeeded.
+// PLATFORM_MESSAGE_ALIPAY_CALLBACK, one of their own. In most responses, `param1` is 0 if the
+// request succeeded.
 struct PlatformMessage {
     std::int32_t messageId = 0;                       // a PlatformMessageId
     std::int32_t param1 = 0, param2 = 0, param3 = 0;  // their meaning depends on `messageId`

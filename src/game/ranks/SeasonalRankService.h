@@ -38,8 +38,8 @@ public:
         bool operator==(const Duel&) const = default;
     };
     // Starts a duel. The player pays for it as soon as the game server accepts it. If the battle
-    // does not start after that, the duel stays paid for an hour: the player can start it again for
-    // free, but cannot start another one before it.
+    // does not start after that, this service remembers the paid duel for up to an hour: the player
+    // can start it again for free, but cannot start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
     void ClearPaidDuel();                  // call this when the battle has started

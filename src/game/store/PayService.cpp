@@ -255,7 +255,7 @@ bool PayService::IsRecent(const PendingOrder& order) const {
 // a payment yet. They may have done so in another app before they returned, or before the game was
 // restarted.
 bool PayService::IsPossiblyPaid(const PendingOrder& order) const {
-    // Maximum time in seconds until the game server knows of a payment.
+    // Seconds after which the game server should know of a payment.
     constexpr double maxConfirmationDelay = 30;
     if (order.state == OrderState::CalledOff || !IsRecent(order)) return false;
     if (order.state != OrderState::Open) return true;

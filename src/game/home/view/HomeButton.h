@@ -29,6 +29,6 @@ private:
     UiButton& button;
     Rect &titleRect, &progressHolder, &progress;
     Label& title;
-    Label& counterLabel;  // such as the number of wins since the last chest
+    Label& counterLabel;  // such as "2/3" for the wins towards a chest
     float shownProgress = 0;
 };

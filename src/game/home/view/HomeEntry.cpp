@@ -28,7 +28,7 @@ HomeEntry::HomeEntry(Object& object, MainScene& mainScene)
     : Component(object), mainScene(mainScene), data(app.Get<Data>()) {}
 
 // Sends the stored results of the last duel and the last guild attack. Retries until the game
-// server has answered both.
+// server has accepted or finally refused both.
 static Task<> SendStoredBattleResults(App& app) {
     constexpr double retryDelay = 10;
     while (true) {
@@ -45,7 +45,7 @@ void HomeEntry::Start() {
     app.loop.Run(*this, Run());
 }
 
-// Reopens the screen that started the last battle, such as the one for ranked duels. The loading
+// After some battles, opens a screen for the next one, such as that for ranked duels. The loading
 // screen stays until that screen covers the home screen, but at most for a second.
 static Task<> MainSceneToVC(App& app) {
     auto* battle = app.Find<BattleData>();

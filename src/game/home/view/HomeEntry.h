@@ -6,9 +6,8 @@
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
 
-// Opens what players see when they enter the home screen: the reward of their last battle, items
-// that they have not seen yet, an offer, or the screen from which that battle was started. Nothing
-// opens before the loading screen can close.
+// Opens what players see when they enter the home screen, such as the reward of their last battle,
+// unseen items or an offer. Nothing opens before the loading screen can close.
 class HomeEntry : public Component {
 public:
     HomeEntry(Object& object, MainScene& mainScene);

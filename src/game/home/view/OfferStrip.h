@@ -2,7 +2,7 @@
 #include "game/home/Offers.h"
 #include "game/ui/view/UiKit.h"
 
-// The column of small buttons on the left of the home screen, one for each offer.
+// The column of small buttons on the left of the home screen, which open offers.
 class OfferStrip : public Component {
 public:
     explicit OfferStrip(Object& object);

@@ -7,7 +7,7 @@ void OpenSettingsScreen(App& app);
 void OpenAccountScreen(App& app);  // the screen on which players can delete their account
 void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts
 void OpenWeb(App& app, const std::string& url);  // shows a page such as the user agreement
-void OpenMoreScreen(App& app);  // player search, leaderboards and the catalogue of all equipment
+void OpenMoreScreen(App& app);  // leads to player search, leaderboards and the like
 void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
 // Shows what each level unlocks. Opening it also marks the latest level-up as seen.

@@ -40,8 +40,8 @@ void ProfileBadgeUpdater::Start() {
 }
 
 void ProfileBadgeUpdater::UpdateBadge() {
-    // From a certain player level on, a boss that copies the player fights others, and the profile
-    // lists its fights. Below that level there is no such list, so new fights are not counted.
+    // Below a certain player level, the profile does not list the fights against the boss that
+    // copies the player, so new ones are not counted.
     const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), app.Get<Data>().me->medal.Get());
     badge.Set(std::max(app.Get<AchievementService>().GetUnReadCount(), 0) +
               (hasBoss ? app.Get<PvpService>().rxPvpRecordsUnreadCount.Get() : 0));

@@ -115,7 +115,7 @@ void SettingsScreen::OpenGameRatingPage() {
 }
 
 // Waits before a sign-out until all chat messages, likes and account changes have been sent. Stops
-// waiting when the network is too slow. Time that the player spends in another app does not count.
+// waiting when the network is too slow. Time while the app is suspended does not count.
 static Task<> AwaitPendingRequests(App& app) {
     const double deadline = app.loop.clock.time + 2 * app.Get<Api>().timeout;
     const auto canStopWaiting = [&app, deadline] {

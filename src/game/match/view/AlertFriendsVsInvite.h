@@ -32,7 +32,7 @@ private:
     float headerHeight = 0;
 };
 
-// Loads the first page of the list of players, and then opens the dialog. If the player invites a
-// friend there, the invitation is for the given mode.
+// Loads what the dialog shows at first, and then opens it. If the player invites a friend there,
+// the invitation is for the given mode.
 void AlertInviteAndFriendsLoadAsync(App& app, FriendsVsType type,
                                     TeamPlayMode playMode = TeamPlayMode::PVE);

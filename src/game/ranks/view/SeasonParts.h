@@ -26,9 +26,9 @@ private:
     Label &name, &score;
 };
 
-// Adds two tabs, and empty rectangles for the leaderboards that they switch between: that of the
-// player's own group and that of all players or guilds. A rectangle for the player's own row is
-// below them. The caller fills the rectangles. `top` is the upper edge of the tabs, in layout
+// Adds two tabs, and empty rectangles for the leaderboards that they switch between: that of a
+// group and that of everybody. Another rectangle, below them, is for a single row, such as the
+// player's own. The caller fills the rectangles. `top` is the upper edge of the tabs, in layout
 // units.
 struct SeasonLeaderboards {
     Rect &groupLeaderboardRect, &allLeaderboardRect, &myRowRect;

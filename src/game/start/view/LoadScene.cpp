@@ -94,8 +94,7 @@ Task<> LoadScene::LoadClient() {
     scenes.isLoading = false;
 }
 
-// Lets a new player begin at once by choosing an appearance, before the game server has answered
-// anything.
+// Lets a new player begin at once by choosing an appearance, before their account is loaded.
 void LoadScene::PrepareNewPlayer(Data& data) {
     constexpr int appearanceStep = 2;
     app.Get<Account>().SetAccount({.profile = {.welcome = appearanceStep}});

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Shows an alert with this text, and waits until the player taps "retry".
+// Shows an alert with this text and a retry button, and waits until it is closed.
 Task<> ShowRetryAlert(App& app, std::string content);
 
 // Runs the work. If it throws, an alert shows the name of the broken file, and the work runs again

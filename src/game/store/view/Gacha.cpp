@@ -82,8 +82,8 @@ const char* GetChestModel(const App& app, const ChestToOpen& chest) {
     }
 }
 
-// Returns the model of the chest. Unseen items from an earlier chest come out of the same model as
-// that chest had.
+// Returns the model of the chest. If there are unseen items from an earlier chest, returns the
+// latest model again.
 std::string ChooseChestModel(const App& app, const ChestToOpen& chest) {
     const GPlayerPrefs::Value<std::string> latestModel{app.Get<GPlayerPrefs>(), ":LatestChest",
                                                        "DrawChestMoon"};

@@ -16,8 +16,7 @@ Badge::Badge(Object& object) : Component(object), rect(GetOrAddRect(object)) {
 void Badge::Set(int number) {
     numberReal = std::min(number, 99);
     if (numberReal < 1) return rect.SetVisible(false);
-    // Wait before showing the number: if it changes several times in a row, only the last one
-    // appears.
+    // Wait before showing the number, because it may change again at once.
     app.loop.Delay(*this, 0.3, [this] {
         if (numberReal > 0) ShowBadgeNumber();
     });

@@ -16,11 +16,11 @@ public:
     explicit Dialog(Object& object);
     void OnDestroy() override;
 
-    bool showCloseButton = true;  // false: only the dialog's own buttons close it
+    bool showCloseButton = true;  // false: a tap outside of the dialog does not close it either
     // false: during the first 0.6 seconds, Dismiss does nothing, so that a tap outside of the
     // dialog does not close it
     bool isAbleToDestroyInAnimShowing = true;
-    // true: stays open when the game closes all other dialogs, until the player closes it
+    // true: stays open when the game closes all other dialogs
     bool staysOpenOnCloseAll = false;
     // called when the dialog closes in any way, also together with its scene
     std::function<void()> OnAlertDismiss;

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Shows an overlay over the whole screen while something loads. It blocks all touches immediately,
-// and shows a spinner if loading takes longer. There is only one overlay: a second call changes
+// Shows an overlay over the whole screen while something loads. It blocks touches immediately, and
+// shows a spinner if loading takes longer. There is only one overlay: a second call changes
 // nothing.
 void ShowLoading(App& app, const std::string& text = "加载中");
 void ShowLoading(Rect& canvas, const std::string& text);

@@ -6,7 +6,7 @@
 // and CanCloseLoadingScreen returns true.
 struct LoadingScreen : Component {
     using Component::Component;
-    // The loading screen stays visible at least until `Clock::realTime` reaches this time.
+    // The next scene should not close the loading screen before this time of `Clock::realTime`.
     double loadingClosableAt = 0;
 
     static Rect& AddCanvas(App& app);

@@ -4,7 +4,7 @@
 void OneClickRx(Rect& rect, TouchHandler action);  // ignores clicks for 300 ms after each one
 void OnTap(Rect& rect, TouchHandler action);       // same as OneClickRx, with a tap sound
 
-// Handles clicks on `rect`, the dimmed background of a dialog or menu that was just opened. At
+// Handles clicks on `rect`, such as the dimmed background of a dialog that was just opened. At
 // first, all clicks inside `rect` are ignored, also those on buttons. Otherwise, players who tap
 // twice to open the dialog would close it with the second tap, or press a button that they have not
 // read yet.
