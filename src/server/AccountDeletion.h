@@ -9,6 +9,6 @@ struct PlayerRecord;
 void DeactivateAccount(GameServer& server, PlayerRecord& player);
 // Restores the account if it was deleted. Returns false if its 60 days are over.
 bool RestoreAccount(GameServer& server, std::int32_t player);
-// Deletes the data of accounts that were deleted more than 60 days ago. Each call deletes only a
-// part of it. Call this between requests.
+// Deletes the data of accounts that were deleted more than 60 days ago. Each call may delete only
+// a part of it. Call this between requests.
 void PurgeDeletedAccounts(GameServer& server);

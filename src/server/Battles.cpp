@@ -46,7 +46,7 @@ std::int32_t Battles::Open(const std::vector<std::int32_t>& players, std::int32_
     const BattleSetup setup = CreateBattleSetup(players, mode);
     server.log.context = FormatBattleForLog(setup.room);
     SaveUnrewardedRun(server, setup);
-    // Save who plays before the battle starts: these players must get a reward after it.
+    // Save who plays before the battle starts, so that they can be rewarded after it.
     server.Commit();
     return AddBattleRoom({.setup = setup, .isForTeam = isForTeam}).setup.BattleNumber();
 }
@@ -187,7 +187,7 @@ std::vector<Battles::WaitingBattleServer>::iterator Battles::FindWaitingBattleSe
     });
 }
 
-// Assigns a host to each battle that has none, or whose battle server does not respond.
+// Assigns hosts to battles that have none, or whose battle server does not respond.
 void Battles::AssignBattleServers() {
     const std::int64_t now = server.clock.MonotonicSeconds();
     if (HasFreeBattleServer()) serverLastSeenAt = now;

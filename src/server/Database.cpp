@@ -234,7 +234,7 @@ Database::Database(const std::string& path) : lockFileDescriptor(LockDatabase(pa
             throw std::runtime_error(path +
                                      " is damaged; replace it with a backup, see docs/running.md");
     };
-    // Checks everything except the indexes, as checking those is slow.
+    // Does not check whether the indexes match their tables, as that would be slow.
     requireOk("PRAGMA quick_check(1)");
     if (!MigrateSchema()) throw std::runtime_error(path + ": " + sqlite3_errmsg(connection));
     // Check the indexes of this table, too: a player who is missing in one would be treated as new.

@@ -16,8 +16,8 @@ struct Blob {
     std::string_view bytes;
 };
 
-// The SQLite database that stores everything. The first change starts a transaction. When Commit
-// has returned outside of RunAtomically, the changes survive a crash or a power failure.
+// The game server's SQLite database. The first change starts a transaction. When Commit has
+// returned outside of RunAtomically, the changes survive a crash or a power failure.
 //
 //     for (const auto& [id, name] : database.Query<std::int32_t, std::string>(
 //              "SELECT id, name FROM player WHERE medal > ?", 100))

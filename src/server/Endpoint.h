@@ -48,10 +48,9 @@ struct Endpoint {  // a kind of request that the server accepts: its path, rules
 };
 
 // Turns a request handler into an endpoint. The path is that of the request type, and the handler's
-// parameters determine who may call it. With `PlayerRecord&`, the caller must be signed in, and
-// changes to their record are saved if the request succeeds. With `const PlayerRecord&`, the caller
-// must be signed in, but the handler can only read the record. Without either, no sign-in is
-// needed.
+// parameters determine who may call it. With `PlayerRecord&` or `const PlayerRecord&`, the caller
+// must be signed in. Changes to the record are saved if the request succeeds. Without either, no
+// sign-in is needed.
 //
 //     Reply<> WithdrawLike(GameServer& server, const PlayerRecord& caller,
 //                          const DislikeRequest& request);

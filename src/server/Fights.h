@@ -31,8 +31,7 @@ void ForfeitTimedOutFights(GameServer& server);
 double GetMinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
                            const PlayerRecord& challenger);
 
-// These functions count the player's last duel or guild attack as lost, unless it already has a
-// result.
+// These functions count the player's last duel or guild attack as lost if it is still open.
 void ForfeitDuel(GameServer& server, PlayerRecord& player);
 void ForfeitGuildAttack(GameServer& server, PlayerRecord& player);
 

@@ -146,7 +146,7 @@ void GameServer::Update() {
     RunDeferredWork();
 }
 
-// First rewards players for battles that have ended, so that no reply contains an outdated account.
+// Calls Update first, because it may change the account that the reply contains.
 SerializedReply GameServer::HandleRequest(const HttpRequest& request) {
     Update();
     currentRequest = {.localAddress = request.localAddress()};

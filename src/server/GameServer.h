@@ -32,7 +32,7 @@ struct CurrentRequest {
     bool isMutation = false;
 };
 
-// The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles all
+// The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles
 // requests in the thread that calls Poll or Run.
 class GameServer {
 public:
@@ -40,7 +40,7 @@ public:
         std::filesystem::path folder;
         std::string address = "127.0.0.1";  // this default only accepts clients on the same machine
         std::uint16_t port = 8010;          // 0 selects any free port
-        // Disables everything that only developers and tests may use.
+        // Disables features for developers and tests.
         bool isProduction = IsShippingBuild();
     };
     GameServer(const Options& options, const Tables& tables, const Settings& settings);

@@ -50,7 +50,8 @@ static Reply<StoreDex> ClaimPaidGift(GameServer& server, const PlayerRecord& cal
     return OpenMoonChest(server, caller);
 }
 
-// Returns why the player cannot claim a gift of this guild now, or nothing if they can claim it.
+// Checks the conditions that the free and the paid gift of a guild have in common. Returns the
+// refusal if one of them is not met.
 template <class Request>
 static std::optional<Refusal> WhyNoGuildGift(GameServer& server, const PlayerRecord& caller,
                                              const Request& request, std::int64_t claimedAt) {

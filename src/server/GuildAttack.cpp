@@ -209,7 +209,7 @@ static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMat
 
 // Returns whether it is too late to report the result of the caller's attack, because the matchup
 // of the two guilds has ended. If the attack only counts as lost because its report was missing,
-// the report is accepted until the end of the next day.
+// the report can be accepted until the end of the next day.
 static bool IsMatchupResultFinal(GameServer& server, const PlayerRecord& caller,
                                  const GuildMatchup& matchup) {
     const std::int64_t deadline = TimeStampToEndOfDay(TimeStampToEndOfDay(matchup.day));

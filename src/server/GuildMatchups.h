@@ -49,7 +49,7 @@ struct GuildMatchup {
 // requests.
 void EndFinishedMatchups(GameServer& server);
 
-// Creates today's matchups, unless they exist, and ends older ones.
+// Creates today's matchups, unless they exist, and ends older ones if possible.
 void PairGuildsForToday(GameServer& server);
 
 // Returns the defenders that the guild's leader has chosen. Some of them may have left the guild

@@ -88,7 +88,7 @@ private:
     std::jthread thread;  // declared last, because the thread uses the other members
 };
 
-// Keeps large responses in temporary files while they are sent, so that slow clients take up no
+// Keeps large responses in temporary files while they are sent, so that slow clients take up less
 // memory. Clients that fetch the same content at the same time share one file.
 class LargeResponseFiles {
 public:
@@ -117,8 +117,7 @@ public:
                               [=](const auto& entry) { return entry.second == sent; });
             },
             this);
-        // This only drops our own reference. The file stays open until the last client has received
-        // it.
+        // This only drops our own reference. The file stays open as long as it is being sent.
         evbuffer_file_segment_free(file);
     }
 

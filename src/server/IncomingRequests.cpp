@@ -185,8 +185,8 @@ std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
     return bytes;
 }
 
-// Aborts requests that take too long to arrive. The more memory all ordinary requests take up, the
-// less time each of them has.
+// Aborts requests that take too long to arrive. If ordinary requests take up too much memory
+// together, each of them has less time.
 void IncomingRequests::DropTimedOutRequests() {
     for (auto& [connection, incoming] : incomingRequests) {
         ++incoming.secondsSinceFirstByte;

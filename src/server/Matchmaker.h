@@ -34,7 +34,7 @@ public:
         std::int32_t id = 0;
         MatchmakingState state{};
         Search search{};  // empty when idle, and in a battle without other players
-        // whether the last search ended because the friend's phone no longer asked for its state
+        // whether the friend's phone timed out during the last search
         bool hasFriendFallenSilent = false;
         // when the search started, or the phone last asked for its state
         std::int64_t polledAt = 0;

@@ -9,7 +9,7 @@ enum class MatchmakingState {
     Searching,  // waits for a stranger, or for the friend in the player's team
     Matched,    // a battle was found, but the phone does not know it yet
     Notified,   // the phone knows the battle; it enters it once the companion's phone knows it, too
-    InBattle    // until the phone reports that the player is at home
+    InBattle    // in a battle, or has not returned from it yet
 };
 
 // A request or another event that changes what a player is doing: the new state for each current
@@ -20,9 +20,10 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 // nothing changes.
 //
 // A search ends when its player becomes Idle. If a companion was already found, the companion's
-// match ends, too: a friend becomes Idle (friendLeft), and a stranger searches on (strangerLeft).
-// But once both phones know the battle, the match is final. If one player leaves it then, the other
-// one can still enter the battle. The table does not show this, see Matchmaker::IsMatchFinal.
+// match ends, too: a friend becomes Idle (friendLeft), and a stranger usually searches on
+// (strangerLeft). But once both phones know the battle, the match is final. If one player leaves it
+// then, the other one can still enter the battle. The table does not show this, see
+// Matchmaker::IsMatchFinal.
 //
 // The phone of a player who searches, or has found a battle, regularly asks for the state of the
 // search. If it stops, for example because the app was closed, the player is treated as if they had
@@ -52,7 +53,8 @@ inline constexpr Event enterBattle {InBattle,  InBattle,  InBattle,  InBattle,  
 // /api/invite/ready: the phone reports that the player is at home.
 inline constexpr Event reportAtHome{same,      same,      same,      same,      same,      Idle};
 
-// /match/stop, /match/delete, the start of another search, or a phone that does not poll any more.
+// /match/stop, /match/delete, the start of another search or battle, or a phone that does not poll
+// any more.
 inline constexpr Event stopSearch  {same,      Idle,      Idle,      Idle,      Idle,      Idle};
 
 // The stranger with whom the player was matched has left before the match was final.

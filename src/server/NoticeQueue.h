@@ -58,7 +58,7 @@ private:
         std::int64_t latestChatChangeNumber = -1;
         // Players whose new messages this player has not been alerted to.
         std::set<std::int32_t> newMessageSenders{};
-        SendReply sendReply{};  // sends the response to the open request; empty if there is none
+        SendReply sendReply{};  // sends the response to the open request; may be empty
         std::function<bool()> isConnected{};
         std::int64_t noticePollStartedAt = 0;
 

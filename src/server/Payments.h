@@ -2,5 +2,5 @@
 class GameServer;
 struct PlayerRecord;
 
-// Gives the player everything that they have paid for and not received yet.
+// Gives the player what they have paid for and not received yet.
 void GrantPaidOrders(GameServer& server, PlayerRecord& caller);

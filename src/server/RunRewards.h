@@ -35,6 +35,6 @@ void RewardRunPlayers(GameServer& server, const StructInfos& room,
 // Lets the winner of a snowball fight claim moon dust, and counts their wins against this friend.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
-// Doubles the rewards of the player's last run if they ordered a season card before they returned
-// from it to the home screen, however late the payment arrives.
+// Doubles the rewards of the player's last run if they ordered a season card during it or on its
+// result screen.
 void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player);

@@ -164,7 +164,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
     }
     if (caller.me.profile.star < price) return Refusal{"NoEnoughStar"};
 
-    ForfeitDuel(server, caller);  // the previous duel counts as lost, unless it was reported
+    ForfeitDuel(server, caller);  // the previous duel counts as lost if it is still open
     caller.day.enemies.clear();
     caller.duel = {.token = RandomToken(),
                    .enemy = request.enemy,

@@ -4,7 +4,7 @@
 #include <ctime>
 #include <utility>
 
-// The current time for all rules of the game, in Unix seconds. Tests and developers can change it.
+// The game server's current time, in Unix seconds. Tests and developers can change it.
 struct ServerClock {
     std::int64_t offset = 0;  // seconds by which this clock is ahead of the real time
 

@@ -127,8 +127,8 @@ TlsConnections::Context TlsConnections::CreateContext() const {
 static void CheckHello(SSL* connection, const unsigned char* header) {
     // The record's header begins with its type and ends with its length. The message begins with
     // its type and its length.
-    // With TLS 1.3, the server can ask for a second hello. All other messages are then encrypted,
-    // and their records have another type.
+    // With TLS 1.3, the server can ask for a second hello. All other records then have another
+    // type.
     const bool isSecondHello =
         SSL_get_state(connection) == TLS_ST_EARLY_DATA && header[0] == SSL3_RT_HANDSHAKE;
     if (SSL_get_state(connection) != TLS_ST_BEFORE && !isSecondHello) return;

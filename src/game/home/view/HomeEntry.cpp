@@ -151,7 +151,7 @@ void HomeEntry::Reward() {
             // to the old one for the animation.
             const bool isAlreadyShown =
                 lastShownStarDust && data.me->star < *lastShownStarDust + shown.star;
-            // This runs again if the player then buys a season card, which doubles the reward.
+            // This runs again if a season card then doubles the reward.
             ShowReward(mainScene, shown, isAlreadyShown);
         });
 }

@@ -21,8 +21,8 @@ private:
     bool isLoading = false;
 };
 
-// Shares photos between all elements that show them, instead of downloading and decoding a photo
-// again for each element. A service of the app.
+// Lets several elements show a photo without loading and decoding it again for each of them. A
+// service of the app.
 class PhotoCache {
 public:
     explicit PhotoCache(App& app) : app(app) {}

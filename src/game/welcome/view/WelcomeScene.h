@@ -3,9 +3,8 @@
 #include "game/home/view/HomeIsle.h"
 #include "game/ui/view/UiKit.h"
 
-// The first steps of a new player: real name, nickname, appearance and photos, each on its own
-// screen. The game server stores how many steps are finished, so players who close the game go on
-// at the same step.
+// The first steps of a new player, such as choosing a nickname, each on its own screen. The game
+// server stores how many steps are finished, so players who close the game go on at the same step.
 class WelcomeScene : public Component {
 public:
     explicit WelcomeScene(Object& scene);
