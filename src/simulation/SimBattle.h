@@ -52,7 +52,7 @@ struct SimPeer {
     std::uint16_t port = 0;  // port of the latest connection
     bool isConnectionInterrupted = false;
     std::string errorLog;
-    std::string shownMessages;  // all messages shown to the player, in order
+    std::string shownMessages;  // toasts shown to the player, in order
 
 private:
     const bool isAutoPlaying, killsEnemies;
@@ -76,8 +76,8 @@ struct SimBattle {
     void SetTimeScale(double timeScale);  // 0 pauses the game, but messages still arrive
     void SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted);
 
-    // Waits until all messages have arrived. Then compares everything that the network synchronises
-    // between the server and each client whose player is in the battle. Describes the first
+    // Gives pending messages two seconds to arrive. Then compares the network variables of the
+    // server with those of each client whose player is in the battle. Describes the first
     // difference; empty if there is none.
     std::string DescribeStateDifference();
 

@@ -56,8 +56,8 @@ std::string DifferenceFromServer(const HeadlessClient& phone, World& world) {
         GuildDetail phoneGuild = *phoneAccount.myGuild, serverGuild;
         if (me.guild) serverGuild = queryServer(GuildDetailGetRequest{me.guild->id});
         serverGuild.guild.applyStatus = {};
-        // Only compare whether the guild's reward chest is full: the server does not notify the
-        // phone of each step towards that.
+        // Ignore steps towards the next guild reward, because the server does not notify the phone
+        // of each of them.
         for (GuildDetail* detail : {&phoneGuild, &serverGuild})
             detail->stats.rewardProgress /= fullGuildProgress;
         compare(phoneGuild.guild, serverGuild.guild, "guild");

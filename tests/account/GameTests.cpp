@@ -303,8 +303,8 @@ TEST_CASE(
                 REQUIRE(secondPhone.Await(secondPhone.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) randomOnSecondPhone.DoRandomAction();
                 secondPhone.WaitUntilSynced();
-                // The server sends no notice of changes that the player has requested, so the first
-                // phone (`player`) must reload the account.
+                // The server does not notify the first phone (`player`) of all these changes, so it
+                // must reload the account.
                 player.account.RequestReload();
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },

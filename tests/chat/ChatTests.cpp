@@ -725,7 +725,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
         ann.api.Call<WechatCheckPayRequest>(world.ReportPayment(moonOrder.data.outTradeNo)));
     ann.WaitFor([&] { return myAccount().profile.moon > moon; });
 
-    // Other players' duels change Ann's season score, and other members' battles add to her guild's
+    // Other players' duels change Ann's season score, and other members' battles add to her guild
     // reward. Her phone cannot calculate these changes, so it must load them.
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     ann.Await(ann.guild.RefreshMyGuildAsync());

@@ -27,8 +27,7 @@ static constexpr std::string_view folders[] = {
     "game/battle/treasures", "game/battle/treasures/families", "game/battle/snowballs",
     "game/battle/enemies", "game/battle/run", "game/battle/run/stories", "game/battle/commands",
 
-    // Everything outside battles, except for the screens: requests to the game server, and rules
-    // that clients and the game server share.
+    // The other parts of the game, without what players see.
     "game/account/requests", "game/account", "game/ui", "game/platform", "game/profile",
     "game/photos", "game/guild", "game/store", "game/chat", "game/match", "game/equipment",
     "game/achievements", "game/ranks", "game/guild/war", "game/home", "game/welcome", "game/start",

@@ -24,7 +24,7 @@ static std::vector<std::string> TypesIn(const fs::path& file) {
     return types;
 }
 
-// If two types have the same name, the linker silently uses the functions of one for both, which
+// If two types have the same name, the linker may silently use the functions of one for both, which
 // can corrupt memory.
 TEST_CASE("no two types in the sources have the same name") {
     std::map<std::string, fs::path> filesByType;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Plays a dialogue with every option and records the commands that it executes.
+// Plays a dialogue with each option of its first choice, and records the commands that it executes.
 struct DialogueChecker {
     explicit DialogueChecker(double visit = 0) : visitCount(visit) {}
 

@@ -6,7 +6,7 @@
 #include "tests/account/UnreliableConnection.h"
 #include "tests/evening/FakeSystem.h"
 
-// Connects one phone to the game server, instead of HTTP. Messages in both directions can be
+// Connects phones to the game server, instead of HTTP. Messages in both directions can be
 // delayed, reordered and lost.
 struct FakeConnection : WeakRefTarget {
     explicit FakeConnection(GameServer& server) : server(server) {}

@@ -123,7 +123,7 @@ void RandomEvening::CheckShownValues(RandomPlayer& me) {
     CheckDuration(me, "searches with a friend",
                   isFound || (search && search->IsMatchmaking() && phone.invites.HasPaired()), 90);
 
-    // A number on the screen must not change and then return to its old value. The exception: a
+    // The screen must not show a wrong value for some seconds. But after a payment, it can: the
     // payment may have brought free chests. If the phone does not know that yet, it subtracts the
     // price of a chest, until the game server reports that the chest was free.
     if (!phone.data.me) return;

@@ -62,7 +62,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_return bool(co_await account.InfoMe());
     }
 
-    // Repeats an action every second until it succeeds, or until `isDone` returns true.
+    // Repeats an action until it succeeds, or until `isDone` returns true.
     template <class Tap>
     Task<> RetryUntilDone(Tap tap, std::function<bool()> isDone = {}) {
         const auto isFree = [this] { return !shownMessages.isLoading; };
@@ -141,5 +141,5 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
 
     GuildApplyStatus guildApplicationStatus{};
     std::vector<Task<>> tasks;                 // actions that the player has started
-    std::map<std::string, int> requestCounts;  // number of requests to each path
+    std::map<std::string, int> requestCounts;  // requests to each path, counted by ScriptedEvening
 };

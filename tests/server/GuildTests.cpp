@@ -392,7 +392,7 @@ TEST_CASE("a player who changes guilds cannot defend both guilds on the same day
     const auto getTomorrowsDefenders = [&] {
         return star.members[0]->SendRequest(GuildPkDefenceGetRequest{}).tomorrow;
     };
-    // Today's defenders are also those of tomorrow, so there is no separate list.
+    // The leader has not chosen any defenders yet, so there is no list for tomorrow.
     CHECK(getTomorrowsDefenders().empty());
     defend(star);
     const auto countAsDefender = [&](WarGuild& opponent) {
@@ -454,7 +454,7 @@ TEST_CASE("guild data of a deleted account contains neither its name nor its pho
     for (const std::string& name : names) CHECK(countOccurrences(name) >= 8);
     CHECK(ann.GetRefusal(DeleteAccountRequest{}) == "");
     world.server.MoveClock(60 * day);
-    TestPlayer next(world, "next");  // any request after 60 days completes the deletion
+    TestPlayer next(world, "next");  // a request triggers the deletion
     for (const std::string& name : names) CHECK(countOccurrences(name) == 0);
     CHECK(eve.SendRequest(GuildDetailGetRequest{moon.id}).guild.avatar.empty());
     const auto page =

@@ -85,8 +85,7 @@ TEST_CASE("an order is delivered once, and every repeated request gets the same 
     }
     CHECK(ann.GetAccount().dream.moonChest0 == newPlayerPackTickets);
 
-    // Each kind of order has its own request that confirms the payment. The requests for other
-    // kinds refuse the order.
+    // Some requests only confirm orders of one kind.
     const std::string cardOrder =
         world.ReportPayment(ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo);
     CHECK(ann.GetRefusal(WechatCheckPayRequest{cardOrder}) == "NoValidOrder");
@@ -142,8 +141,7 @@ TEST_CASE("a paid order is delivered once when the player starts the app, on whi
                       pack = ann.SendRequest(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo,
                       second = ann.SendRequest(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo;
     for (const std::string& order : {pack, second}) world.ReportPayment(order);
-    // Old orders have no day. They were placed when the payment app did not report payments yet, so
-    // it is unknown whether they were paid.
+    // Old orders have no day, and may be marked as paid although they were not.
     world.server.database.Execute("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
     for (int start = 0; start < 2; ++start) {
         TestPlayer(world, "ann", KeepInitialProfile{}).SendRequest(LoginChatRequest{});

@@ -358,7 +358,7 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
     CHECK(players[23]->SendRequest(RankEquipRequest{}).me == 2);
     CHECK(players[21]->SendRequest(RankEquipRequest{}).me == 4);
 
-    // Banned players are on no leaderboard. Players who move appear on the leaderboard of their new
+    // Banned players are not on this leaderboard. Players who move appear on the one of their new
     // province.
     const auto setBanned = [&](bool banned) {
         bestPlayer.EditRecord([=](PlayerRecord& record) { record.me.profile.banned = banned; });
@@ -406,7 +406,7 @@ TEST_CASE(
     const std::string conversationId = GenConversationIDForSingle(ann.id, bob.id);
     CHECK(bob.SendRequest(HistoryRequest{conversationId}).messageList.size() == 2);
 
-    // Accepting an invitation marks its messages in the chat as read, but no other messages.
+    // Accepting an invitation marks its messages in the chat as read, but not the text message.
     ChatMessage message{.clientMsgID = "3"};
     message.recvID = std::to_string(bob.id);
     message.textElem = TextElem{"早"};

@@ -194,7 +194,7 @@ TEST_CASE("items from star chests are as rare as the store promises") {
     int countByQuality[5] = {};
     for (const ItemRaw& item : draw.FinishChestDraw().item) {
         countByQuality[ShippedTables().GetLook(item.itemId, item.type)->quality] += item.count;
-        // This ring is only available from level 14 on.
+        // Star chests only contain this ring from level 14 on.
         CHECK((item.itemId != 13 || item.type != ItemType::RING));
     }
     CHECK(countByQuality[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));

@@ -143,7 +143,7 @@ TEST_CASE(
     };
     const auto isAbout = [](double strength) { return doctest::Approx(strength).epsilon(0.05); };
 
-    // Plays once, because all calls are in the same frame.
+    // As loud as a single call, because all calls are in the same frame.
     for (int i = 0; i < 20; ++i) audio.PlayShort("tap", ALL);
     CHECK(getVolumeAfter(0.1) == isAbout(0.8));
     CHECK(getVolumeAfter(1) == 0);
@@ -154,7 +154,7 @@ TEST_CASE(
     std::vector<Object*> statues;
     for (int i = 0; i < 5; ++i) statues.push_back(&client.app.root.AddChild("statue"));
     for (Object* statue : statues) audio.PlayMedium(*statue, "tap", false, ALL);
-    // The sound plays once, although each statue has its own source.
+    // As loud as a single statue, although each statue has its own source.
     CHECK(getVolumeAfter(0.1) == isAbout(0.8));
     statues[0]->Destroy();
     CHECK(getVolumeAfter(0.1) == isAbout(0.8));  // the sources of the other statues play on

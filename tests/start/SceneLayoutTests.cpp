@@ -94,7 +94,7 @@ TEST_CASE("the first screens have the right layout and large touch areas on all 
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
             REQUIRE(scenes.IsCurrent(layout.sceneName));
-            for (int i = 0; i < 60; ++i) app.RunFrame();  // until all animations have ended
+            for (int i = 0; i < 60; ++i) app.RunFrame();  // until the elements are in place
             CheckRects(*scenes.GetCurrentScene()->Child(layout.canvasName), layout.expectedRects);
             CheckTouchAreas(app);
         }

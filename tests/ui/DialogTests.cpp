@@ -196,7 +196,7 @@ TEST_CASE_FIXTURE(GamePhone,
     result = Pager::PageResult::Failed;
     scrollToEnd();
     CHECK(requestedPages == "01");
-    scrollToEnd();  // too early: a page that failed to load is only requested again after a second
+    scrollToEnd();  // too early: less than a second after the failed request
     CHECK(requestedPages == "01");
     Play(60);
     result = Pager::PageResult::Last;

@@ -212,7 +212,7 @@ struct SlowClient {
     std::string_view unansweredRequestPath;
     App app;
     std::string errors;
-    // Every combination of screens and dialogs that were open together.
+    // Combinations of screens and dialogs that were open together.
     std::set<std::string> openedPages;
     Scenes& scenes = StartClient();
     static constexpr auto accountName = "guild";  // the test account that leads a guild

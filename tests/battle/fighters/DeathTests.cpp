@@ -40,7 +40,7 @@ TEST_CASE("hits fill the rage meter, and rage ends after its time or on death") 
     const Character& enemy = *scene.GetScene(scene.GetBattle().server).fighters.listEnemy[0];
     const std::int32_t attack = p1.attribute.final.attack, hp = enemy.hpState.Get().hp;
     scene.RunCommands({"rage p1 79", "hit p1 e1 NORMAL", "hit p1 e1 PETDRAGON", "hit e1 p1 NONE"});
-    CHECK(p1.rage.mpState.Get().mp == 99);  // hits by pets add no rage
+    CHECK(p1.rage.mpState.Get().mp == 99);  // the pet's hit has added no rage
     CHECK(enemy.rage.mpState.Get().mp == 0);
     CHECK(enemy.hpState.Get().hp == hp - attack - static_cast<int>(attack * 0.6f));
     CHECK(!p1.rage.isRaging.Get());

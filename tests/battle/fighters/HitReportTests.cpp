@@ -204,7 +204,7 @@ static bool IsUnderAttack(const Player& me) {
 TEST_CASE("a player whose cheating client does not report hits takes damage anyway") {
     struct {
         const char* cheatName;
-        int secondsWithoutReports;  // seconds out of every five in which the client reports no hits
+        int secondsWithoutReports;  // seconds out of every five without reports of real hits
         bool reportsFalseHits = false, movesConstantly = false, cutsConnection = false,
              isNearSnake = false, rejoinsOften = false;
     } clients[] = {

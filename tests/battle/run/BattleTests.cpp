@@ -568,7 +568,7 @@ TEST_CASE("only players with the right secret and the same game version can join
         SimPeer& intruder = battle.Join(userId, playerSecret, version);
         battle.Run(1);
         CHECK(GetAlertText(intruder) == alert);
-        // The server sends only the refusal, and no data of the battle.
+        // The server sends no data of the battle.
         CHECK(battle.network->connectionsByPort[intruder.port].bytesReceived < 300);
         CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 1);
     }

@@ -33,7 +33,7 @@ static const Tables& GetTables() {
     return tables;
 }
 
-// The expected numbers were computed by an independent program.
+// The expected random numbers were computed by an independent program.
 TEST_CASE("the server and both clients draw the same random numbers and offer the same treasures") {
     NetRandom server(123456789, {30, 1}, GetTables(), true);
     for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);

@@ -268,8 +268,8 @@ TEST_CASE("some treasures take effect at an event, such as a hit or the start of
             blackHoleHits += hit.type == AttackType::BLACKHOLE;
         });
         fight.RunCommands({"start 5", "wait 5.6"});
-        // One treasure starts the player's rage at the beginning of each room. Another one creates
-        // a black hole when the rage starts.
+        // One treasure starts the player's rage at the start of a fight. Another one creates a
+        // black hole when the rage starts.
         CHECK(blackHoleHits > 0);
         CHECK(player1.rage.isRaging.Get());
         const Character& enemy = fight.GetEnemy();

@@ -121,7 +121,7 @@ struct FunctionCall {
     std::string file, code;
 };
 
-// Finds all calls of some functions in the game's code, each up to the next semicolon or brace. The
+// Finds calls of some functions in the game's code, each up to the next semicolon or brace. The
 // names of the functions are a regular expression.
 static std::vector<FunctionCall> FindCalls(const std::string& functions) {
     const std::regex pattern("(?:" + functions + R"()\([^;{]*[;{])");
