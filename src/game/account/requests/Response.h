@@ -28,8 +28,8 @@ inline constexpr std::size_t listPageSize = 10, leaderboardPageSize = 20;
 // The `Data` of requests whose response contains no data.
 using NoData = bool;
 
-// Identifies a request if the client sends it several times. It is sent after the fields of the
-// request's form.
+// Identifies a request, so that the game server recognises it if the client repeats it. It is sent
+// after the fields of the request's form.
 struct RequestId {
     std::int64_t deed = 0;  // 0 if the request has no ID
     RECORD(RequestId, deed)
