@@ -15,8 +15,8 @@ namespace CLI {
 class App;
 }
 
-// Parses the command line of a program. Handles --help and --version. An error is printed in one
-// line, and makes the exit status non-zero.
+// Parses the command line of a program. Handles --help and --version. An error is printed, and
+// makes the exit status non-zero.
 //
 //     CommandLine line("oven", "bakes bread");
 //     int loaves = 1;

@@ -56,7 +56,7 @@ public:
     void DrawFrame() {
         app.RunFrame();
         app.Get<Canvas>().Draw();
-        glFinish();  // pending draw commands would count as used memory
+        glFinish();  // pending draw commands would distort the measured time and memory
     }
 
     App app;

@@ -1,8 +1,8 @@
 #pragma once
 
 // An area on the ground in which an attack hits, relative to the position and direction of the
-// attacker, hazard or projectile that it belongs to. Lengths are in world units; they are not
-// scaled with the attacker.
+// attacker or of another object, such as a projectile or a trap. Lengths are in world units; they
+// are not scaled with the attacker.
 struct HitArea {
     enum Kind { Circle, Box, Sector };
 

@@ -64,7 +64,7 @@ struct Hazard {
     bool endsWithAttack = false;        // it also moves with the caster until then
     bool isBlockedByObstacles = false;  // true: a beam that ends at the first wall or player
     bool pointsAtTarget = false;
-    float forwardOffset = 0;  // distance from the muzzle to the hazard's start
+    float forwardOffset = 0;  // how far ahead of the caster or its muzzle the hazard starts
     std::vector<HitArea> hitAreas;
     // Seconds after the cast. Between the first and the last time the hazard hits once per
     // interval. If the interval is 0, it hits in each frame.

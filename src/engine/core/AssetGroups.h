@@ -49,7 +49,7 @@ public:
     AssetBytes LoadMusicPrefab(std::string_view name, UIType type) const;
     AssetBytes LoadFontPrefab(std::string_view name) const;
     AssetBytes LoadVFXPrefab(std::string_view name) const;          // a model for visual effects
-    AssetBytes LoadEnvironmentPrefab(std::string_view name) const;  // a model for rooms' scenery
+    AssetBytes LoadEnvironmentPrefab(std::string_view name) const;  // a model for rooms
     AssetBytes LoadLookPrefab(std::string_view name) const;  // a model that all scenes can use
     AssetBytes LoadCharacterPrefab(std::string_view name) const;
 

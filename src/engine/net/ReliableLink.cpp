@@ -20,7 +20,7 @@ static constexpr double keepAliveInterval = 0.25;
 static constexpr double acknowledgementDelay = 0.03;
 // A chunk is considered lost if a datagram that was sent this many seconds later has arrived.
 static constexpr double reorderTolerance = 0.01;
-// Seconds for which a link is treated as lossy after a datagram was lost.
+// Seconds for which a link is treated as lossy after each report of lost datagrams.
 static constexpr double lossyPeriod = 10;
 
 // Only the low 16 bits of a sequence number are sent. The receiver restores the full number: the

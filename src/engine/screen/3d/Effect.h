@@ -80,7 +80,7 @@ struct EffectState {
     glm::vec3 position{0};
     float yaw = 0;  // radians
     float scale = 1;
-    float age = 0;  // seconds since the effect started
+    float age = 0;  // seconds since the effect started, counted at its own speed
     std::uint32_t seed = 1;
     // Seconds until the attack first hits, as the game rules define them. The effect's warning is
     // stretched to this time. 0: the warning keeps its own duration.

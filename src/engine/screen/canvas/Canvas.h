@@ -40,7 +40,7 @@ public:
     // the next text field, which must ignore it.
     std::string unfinishedTextInsertedOnTouch;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
-    float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
+    float unit = 10;                        // pixels per layout unit; see Rect::Place
 
 private:
     void DrawElementTree(const Object& object, AffineTransform parentTransform, float alpha);
