@@ -80,7 +80,7 @@ private:
     std::vector<std::shared_ptr<MixerInput>> mixerInputs;
     std::vector<PlayingSoundClip*> playingClips;
     std::vector<float> inputBuffer;
-    float limiterGain = 1;  // volume factor; below 1 while the sum is too loud
+    float limiterGain = 1;  // volume factor; lowered when the sum is too loud
 };
 
 // Plays sound effects, also several at the same time.

@@ -31,9 +31,11 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     // depends on their size.
     // Rope: sides around it; 0 means 6. Ring, TurnedShape: sides around it; must not be 0.
     int sideCount = 0;
-    bool hasFacets = false;        // sharp edges between triangles; not for Ball, Capsule, Box
-    glm::vec2 arcDegrees{0, 360};  // TurnedShape, Ring: start and end in degrees from the front
-    float thicknessRatio = 1;      // thickness of a Rope, divided by its width
+    // Sharp edges between triangles. Not for Ball, Capsule, Box, or a Ring that blends.
+    bool hasFacets = false;
+    // TurnedShape, or Ring that does not blend: start and end in degrees from the front.
+    glm::vec2 arcDegrees{0, 360};
+    float thicknessRatio = 1;  // thickness of a Rope, divided by its width
     // Only for Paint: width of the soft edge of the painted spot, as a fraction of the size of the
     // spot.
     float paintedSpotEdgeBlur = 0.1f;
@@ -54,8 +56,9 @@ struct BoneDefinition {
     std::string parent;  // "-" if there is none
     glm::vec3 position{0};
     glm::quat rotation{1, 0, 0, 0};
-    // Scale factor for objects that the game attaches to the bone, such as weapons. The bone `brim`
-    // of a hat uses it for the radius of the hat. It does not change the model's own primitives.
+    // Scale factor for objects that the game attaches to the bone, such as weapons. It does not
+    // change the model's own primitives. For the bone `brim` of a hat, it is the radius of the ball
+    // into which the game presses the hair under the hat.
     float scale = 1;
     std::string sourceLocation;
 };
@@ -89,11 +92,11 @@ struct ModelRecipe {
     // moved up or down to this height, unless the value is -9 or less.
     float lowestPointHeight = 0;
     float scale = 1;  // scale factor of the finished model with its bones and clips
-    // Default number of sides of the TurnedShape and Ring primitives that follow in the file.
+    // Default number of sides of the next TurnedShape and Ring primitives of the model.
     int sidesPerRoundShape = 10;
-    // `blendDistance` of the solid primitives and ropes that follow in the file.
+    // `blendDistance` of the next solid primitives and ropes of the model.
     float blendDistance = 0.06f;
-    std::string layer = "body";  // `layer` of the primitives that follow in the file
+    std::string layer = "body";  // `layer` of the next primitives of the model
 };
 
 // Reads files with models and collects what they define.

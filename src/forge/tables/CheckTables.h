@@ -7,7 +7,7 @@ class PassGrids;
 
 struct TableFault {
     std::string file;
-    int row = -1;  // index of the row, starting at 0; -1 if the whole table is wrong
+    int row = -1;  // index of the row, starting at 0; -1 if the fault is not in a certain row
     std::string column;
     std::string requirement;
 };

@@ -129,7 +129,7 @@ private:
         AccountChange optimisticChange;
         std::weak_ptr<StructUser> player;
         double requestedAt;       // by Clock::realTime
-        bool isBackground;        // sent by the client itself; the player does not know about it
+        bool isBackground;        // sent by the client itself, see ExecuteInBackground
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
         // Only set if this mutation repeats an earlier one that had timed out, but was executed. If
@@ -207,7 +207,7 @@ private:
     int sentMutationCount = 0;
     // When a response last restarted the timeout of all waiting requests, as Clock::realTime.
     double lastResponseAt = 0;
-    // The account on the game server. What the player sees also includes optimistic changes.
+    // The account without optimistic changes. What the player sees includes them.
     MyAccount accountOnServer;
     int accountPublishCount = 0;
     Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};

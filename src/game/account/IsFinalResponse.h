@@ -9,8 +9,8 @@ inline constexpr const char* lateSuccessText = "刚才断网了，不过操作�
 // Status code if the game server does not know the player's token any more.
 constexpr int unauthorizedCode = 401;
 
-// Returns false if the request should be repeated later: the game server could not handle it, or
-// the player is signed out or banned at the moment.
+// Returns false if the request should be repeated later, for example because the game server did
+// not respond, or because the player is banned at the moment.
 template <class T>
 bool IsFinalResponse(const Response<T>& response) {
     constexpr int bannedCode = 403;

@@ -15,7 +15,7 @@ public:
     unsigned texture = 0;  // OpenGL texture to show instead, such as a 3D scene; 0: none
     Color color;           // colour factor of the image, or the plain colour
     // For images that are stretched in nine parts: size of the corners in pixels. Empty: as in the
-    // image file.
+    // image file, scaled to the screen.
     std::optional<float> ninePatchCornerSize;
     float cornerRadius = 0;  // pixels
     // Added to the corners of the rectangle. `min` is below 0 for an image that extends beyond its

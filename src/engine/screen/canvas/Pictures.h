@@ -30,7 +30,7 @@ public:
     // Returns whether an image is stretched in nine parts, so that its corners keep their size.
     bool IsNinePatch(const std::string& name);
 
-    // Adds an image that was created while the game runs, such as a player's photo.
+    // Adds an image that is not in an asset group, such as a player's photo.
     void Add(const std::string& name, Bitmap bitmap);
     void Remove(const std::string& name);
 

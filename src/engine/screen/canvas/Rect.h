@@ -39,7 +39,7 @@ private:
     std::function<void(const TouchEvent&)> touchCallback;
 };
 
-// The direction in which an element can be dragged. If several nested elements can be dragged, it
+// The preferred direction for dragging an element. If several nested elements can be dragged, it
 // decides which of them moves.
 enum class DragAxis { Any, Vertical, Horizontal };
 
@@ -106,7 +106,7 @@ public:
     TouchHandler onScroll;
     DragAxis dragAxis = DragAxis::Any;
 
-    Rect* const parent;  // null if this rectangle covers the screen
+    Rect* const parent;  // null: this rectangle covers the screen
     const std::vector<Graphic*>& Graphics() const { return graphics; }  // in drawing order
 
 private:

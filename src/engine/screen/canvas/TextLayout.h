@@ -18,7 +18,7 @@ struct LineSpacing {
 // whose width was given to LayOutText, or of the text itself if that width was infinite. x grows to
 // the right and y grows downward.
 struct TextLayout {
-    struct Glyph {  // a letter or symbol, and where it is drawn
+    struct Glyph {  // a letter, symbol or image, and where it is drawn
         std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;  // font size in pixels
         glm::vec2 position;  // the glyph's position on the baseline
     };
