@@ -32,7 +32,8 @@ struct StarFriendRequest {  // marks a friend as a favourite with a star
 // likes them.
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
-// A row in a list of friends or likes. It shows player `toUser`, or `fromUser` if `toUser` is 0.
+// A row in a list of friends or likes: a player or a guild. The player's ID is `toUser`, or
+// `fromUser` if `toUser` is 0.
 struct FriendData {
     std::int32_t fromUser = 0;  // the player who likes
     std::int32_t toUser = 0;    // the liked player

@@ -180,8 +180,6 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     return {};
 }
 
-// Sets the position on the server and, if the fighter is a player, also on this player's own
-// client. The other clients receive it over the network.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighterName();
     const glm::vec3 position = ReadPosition(arguments);
@@ -195,6 +193,7 @@ static CommandResult TeleportFighter(CommandArguments& arguments) {
     const glm::vec3 forward =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
     for (Character* fighter : arguments.FindFighterOnAllPeers(fighterName)) {
+        // The other clients receive the position over the network.
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorldPose(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);

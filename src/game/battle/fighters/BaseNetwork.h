@@ -34,7 +34,8 @@ public:
 protected:
     // On the server: handles a position that the client of this fighter's player reports.
     virtual void HandleTransform([[maybe_unused]] TransformNetworkData reported) {}
-    // After a teleport or a push: clears the current speed and publishes the position again.
+    // After a teleport or a push: clears the current speed, and makes the next SetServerTransform
+    // publish the position again.
     void ResetMovementSmoothing();
 
 private:

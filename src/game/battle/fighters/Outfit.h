@@ -21,7 +21,7 @@ struct EquippedItems {
 // Returns nothing if an item is missing in the tables.
 std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tables& tables);
 
-// The models of a dressed figure, in the order in which they are added.
+// The models of a dressed figure without its weapons, in the order in which they are added.
 struct Outfit {
     std::vector<std::string> modelNames;
     bool showsFace = false;  // whether the face is visible
