@@ -63,7 +63,7 @@ public:
     Transform& transform;
     float size = 1;        // scale of the visual effect
     float beamLength = 0;  // visible length in units, not the reach; 0 for summons without a beam
-    int petCloudSoundIndex = 0;  // clouds that the pet has created before; three sounds take turns
+    int petCloudSoundIndex = 0;        // how many clouds the pet has created before
     std::vector<HitArea> dangerAreas;  // areas that hurt from `firstHitTime` on
     float firstHitTime = 0;            // seconds after the start of the summon
     bool IsOver() const { return isOver; }

@@ -54,7 +54,7 @@ private:
     void RunFrameOfAllBattles(std::vector<RunningBattle>& battles,
                               SteadyClock::time_point scheduledAt, double elapsed);
 
-    std::mutex mutex;  // guards `battleQueueChanged`, `pendingBattles` and `createdBattles`
+    std::mutex mutex;  // guards `pendingBattles` and `createdBattles`
     std::condition_variable_any battleQueueChanged;
     std::vector<PendingBattle> pendingBattles;
     std::vector<RunningBattle> createdBattles;

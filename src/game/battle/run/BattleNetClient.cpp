@@ -17,7 +17,7 @@
 static constexpr double attemptTimeout = 4;  // seconds for one attempt to connect
 // Seconds after which the client leaves the battle even if the server does not respond.
 static constexpr double quitTimeout = 2;
-// The player can rejoin for this many seconds after `disconnectedAt`.
+// Start of the countdown to reconnect, in seconds. It runs from `disconnectedAt`.
 static constexpr int reconnectSeconds = 15;
 
 BattleNetClient::BattleNetClient(Object& object)

@@ -16,8 +16,8 @@ struct NoticeNetworkData;
 // the connection times out.
 enum class Status {
     None,  // the player has not joined yet; the place is reserved
-    // The player has not joined in time. When the other player joins, drops out or rejoins, this
-    // player gets more time and can still join.
+    // The player has not joined in time. When the other player joins, loses the connection or
+    // rejoins, this player gets more time and can still join.
     NoShow,
     Connected,
     // The player has lost the connection; the place is reserved. If they rejoin in time, they

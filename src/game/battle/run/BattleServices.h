@@ -19,7 +19,7 @@ struct BattleContent {
     const Tables& tables;
     const PassGrids grids;
     const RoomPieces roomPieces;
-    const StateMachines machines;  // behaviour of fighters and NPCs
+    const StateMachines machines;  // animations and attacks
     const SensitiveWords words;    // words that players must not write
 };
 

@@ -16,7 +16,7 @@ struct MatchStruct {          // the battle to play, and how to reach its server
     std::uint16_t port = 0;
     std::int32_t seed = 0;
     std::int32_t userIdP1 = 0, userIdP2 = 0;
-    std::string matchRoomId;  // the matchmaker's id of the room
+    std::string matchRoomId;  // the matchmaker's id of the battle
     TeamPlayMode mode{};
     std::string secret;  // proves the player's identity to the server that hosts the battle
 };

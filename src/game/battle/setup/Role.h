@@ -1,9 +1,9 @@
 #pragma once
 
 enum class ModeType {  // how a peer takes part in a battle
-    LOCALSERVER,       // a battle server on the same machine as its client
+    LOCALSERVER,       // `battle-server --local`, only for clients on the same machine
     LOCALCLIENT,
-    REMOTESERVER,  // a battle server on another machine than its clients
+    REMOTESERVER,  // a server for clients on any machine
     REMOTECLIENT,
     HOSTSTORY,  // plays a story alone
     HOST,       // plays alone, for tests and developers

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/3d/ModelRenderer.h"
 
-// Effects on a fighter's body: when it is hit, it flashes, jumps aside and is squashed. It can also
+// Effects on a fighter's body that show hits: a flash, a jump aside and a squash. The body can also
 // have a lasting colour.
 class BodyEffects final : public Component {
 public:

@@ -112,7 +112,7 @@ void DamageNumber::OnDestroy() {
 }
 
 void DamageNumber::LateUpdate() {
-    // The speed of the number is the remaining distance times this factor, so it slows down.
+    // The speed of the push is the remaining distance times this factor, so it slows down.
     static constexpr float liftSpeed = 20;
     currentLift = glm::mix(currentLift, targetLift,
                            std::min(liftSpeed * float(app.loop.clock.DeltaTime()), 1.0f));

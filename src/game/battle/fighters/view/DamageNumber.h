@@ -3,7 +3,7 @@
 
 class Character;
 
-// DOT: damage over time, such as by burns, and other health that is lost without a hit
+// DOT (damage over time): damage without a hit by a fighter, such as by burns or traps
 enum class NumberType { HURT, HEAL, DOT, CRITICAL };
 
 // A number that rises beside or above a fighter for one second and moves along with it. The latest

@@ -16,7 +16,7 @@ ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer
 
 // The appearance of a kind of enemy or NPC. content/looks/enemies.txt explains the values.
 struct EnemyAppearance {
-    int suitId = 0;  // id of the player's suit that the enemy wears; 0: it has its own model
+    int suitId = 0;  // id of the suit that the enemy wears; 0: it has its own model
     bool hasBottomClothes = false, wieldsWeapon = false;
     std::optional<StructAvatar> avatar;  // hair, eyes and skin; empty if the face is covered
     int healthBarPosition = 1, healthBarCount = 1;  // for several bosses that fight together

@@ -5,8 +5,8 @@
 
 class Character;
 
-// Screen layers for health bars and damage numbers that follow fighters. They are below the rest of
-// the battle's interface.
+// Screen layers for health bars and damage numbers. They are below the rest of the battle's
+// interface.
 class FighterLabels final : public Component {
 public:
     explicit FighterLabels(Object& object);

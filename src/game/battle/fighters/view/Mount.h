@@ -6,8 +6,8 @@
 
 class Character;
 
-// An animal that a fighter rides. It is a child object of the fighter, copies its walking
-// animation, and lifts the fighter's model onto its back.
+// An animal that a fighter rides. It is a child object of the fighter, walks when the fighter
+// walks, and lifts the fighter's model onto its back.
 class Mount final : public Component {
 public:
     Mount(Object& object, Character& owner, MountType type);

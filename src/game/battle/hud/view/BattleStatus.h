@@ -5,8 +5,8 @@
 
 struct StructUser;
 
-// The display on top of a battle: messages, counters for treasures and coins, the settings button,
-// buttons to communicate with the companion, and an arrow to targets that are off-screen.
+// The display on top of a battle: messages, counters, buttons, and an arrow to targets that are
+// off-screen.
 class BattleStatus final : public Component {
 public:
     explicit BattleStatus(Object& object);

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// Shows players that their connection to the battle is lost: a loading overlay while the client
-// reconnects, or an alert.
+// Shows problems with the connection to the battle: a loading overlay while the client reconnects,
+// or an alert.
 class ConnectionLost final : public Component {
 public:
     using Component::Component;

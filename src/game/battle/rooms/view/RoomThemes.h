@@ -21,7 +21,7 @@ struct RoomTheme {  // light, colours and small decorations of a map or of a spe
     struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
         float tintStrength = 0;  // how much of this colour is mixed in, 0 to 1
-        float size = 1;          // units; size of the soft patches of this colour on the floor
+        float size = 1;          // scale of the soft patches of this colour on the floor
     };
 
     Atmosphere atmosphere;
