@@ -15,7 +15,6 @@ static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }
 
-// Returns whether the account may have changed without a request of this phone.
 static bool IsAccountChangeNotice(std::string_view key) {
     return key == NoticeKey::accountChanged || key == NoticeKey::groupLeft ||
            key == NoticeKey::groupApplicationAccepted || key == NoticeKey::inviteMoonAdd;

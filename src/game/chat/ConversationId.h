@@ -11,5 +11,5 @@ std::string GetGroupConversationId(std::string_view groupId);
 struct ChatMessage;
 std::string GetConversationId(const ChatMessage& message);
 
-// Returns 0 if the text is not the id of a player or guild.
+// Returns 0 if the text is not a positive number.
 std::int32_t ParsePlayerOrGuildId(std::string_view id);

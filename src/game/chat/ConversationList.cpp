@@ -121,7 +121,7 @@ void ConversationList::Update(const std::vector<Conversation>& changes) {
         const bool isUnchanged = isListed && existing->latestMsg == conversation.latestMsg &&
                                  existing->isPinned == conversation.isPinned;
         // `moved` is the sort key. Host apps that run the chat themselves do not send it. In that
-        // case, a conversation moves to the top if it is new or has changed.
+        // case, a conversation with a new message moves to the top.
         if (conversation.moved == 0)
             conversation.moved = isUnchanged ? existing->moved : GetTopConversationSortKey();
         if (isListed) privateConversations.erase(existing);

@@ -69,7 +69,7 @@ private:
     struct OutboxEntry {
         enum class State {
             Sending,
-            Failed,       // the player can send it again
+            Failed,
             Unconfirmed,  // the request timed out: the message may have arrived
         };
         ChatMessage message;

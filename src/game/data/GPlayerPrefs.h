@@ -43,8 +43,7 @@ public:
     // The player's level when they last opened the screen with rewards for levels.
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
-    // How often the player has started the tutorial battle and neither won nor quit it, for example
-    // because they closed the game.
+    // How often the player has started the tutorial battle since they last won or quit it.
     const Number firstRunStartCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.

@@ -33,6 +33,7 @@ int DiffDays(std::int64_t time1, std::int64_t time2);
 std::string TimestampToDateTime(std::int64_t time);  // "2026-12-31 23:59:59"
 std::string TimestampToDate(std::int64_t time);      // "2026-12-31"
 
-// Formats a time for lists: today as the time of day, other days with the date. `milliseconds` is a
-// decimal number. An empty text returns 未知 (unknown); other text throws std::invalid_argument.
+// Formats a time for lists: times since midnight as the time of day, earlier ones with the date.
+// `milliseconds` is a decimal number. An empty text returns 未知 (unknown); other text throws
+// std::invalid_argument.
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now);

@@ -14,7 +14,7 @@ struct GuildMember {
     RelationshipType relationship{};
     std::int64_t seasonCard = 0;    // when the season card ends
     std::int32_t contribution = 0;  // points for supporting the guild
-    bool selected = false;          // whether the member defends the guild in the guild war
+    bool selected = false;          // see GuildPkDefenceResponse; false in other responses
     RECORD(GuildMember, user, guildId, name, image, medal, score, relationship, seasonCard,
            contribution, selected)
     bool operator==(const GuildMember&) const = default;

@@ -97,7 +97,7 @@ struct GuildPkReportItem {  // one player's attack on one defender in the guild 
     std::string attackAvatar, defenseAvatar;
     bool isSuccess = false;  // whether the defender is defeated
     std::int32_t attackGuild = 0;
-    std::int64_t time = 0;  // when the attack ended
+    std::int64_t time = 0;  // when the game server stored the result
     RECORD(GuildPkReportItem, attackUserId, defenseUserId, attackName, defenseName, attackScore,
            defenseScore, attackAvatar, defenseAvatar, isSuccess, attackGuild, time)
 };

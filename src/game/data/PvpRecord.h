@@ -11,7 +11,7 @@ struct PvpRecord {
     RelationshipType relationshipP1{}, relationshipP2{};  // between this player and P1 or P2
     std::int64_t seasonCardP1 = 0, seasonCardP2 = 0;      // when the players' season cards end
     std::int32_t result = 0;                              // 1 if the boss has lost
-    std::int64_t time = 0;                                // when the fight ended, in Unix seconds
+    std::int64_t time = 0;                                // Unix time when the result was stored
     std::int32_t score = 0;  // change of this player's score in the ranked season
     bool isRevenge = false;
     bool revengeable = false;  // whether this player can take revenge

@@ -27,7 +27,7 @@ struct StructPromo {  // an item that the store offers to this player today
     bool operator==(const StructPromo&) const = default;
 };
 
-struct StructDream {               // counters and times for chests, wins, gifts and the season card
+struct StructDream {               // counters and times, for example for chests, wins and gifts
     std::int64_t dream0 = 0;       // when star chest 0 was last opened
     std::int32_t legendCount = 0;  // moon chests opened since one gave a legendary item
     std::int32_t wishSuitId = 0;   // the legendary suit that the player wishes for; 0 if none

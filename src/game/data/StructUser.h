@@ -40,7 +40,7 @@ struct StructUser : WeakRefTarget {
 
     Property<std::optional<Guild>> guild;
     RelationshipType relationship{};
-    bool starred = false;         // whether the signed-in player has starred this player
+    bool starred = false;         // see StructUserRaw::starred
     std::int64_t seasonCard = 0;  // when the season card ends, in Unix seconds
     bool HasSeasonCard(std::int64_t now) const { return now < seasonCard; }
     std::int32_t welcome = 0;  // completed steps for new players, see Data::welcomeStepCount

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-struct SuitInfo {  // skill that a player has in battle while they wear a complete suit
+struct SuitInfo {  // skill that a complete legendary suit gives a player in battle
     bool active = false;
     std::int32_t equipId = 0;
     std::int32_t level = 0;

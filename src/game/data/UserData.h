@@ -18,7 +18,7 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
 
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
-inline constexpr const char* notEnteredText = "还没想好";  // shown for empty names and texts
+inline constexpr const char* notEnteredText = "还没想好";
 
 std::string InfoDataCity(const Tables& tables, int city);   // names of the province and the city
 std::string InfoDataCity1(const Tables& tables, int city);  // only the province

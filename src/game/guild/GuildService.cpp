@@ -69,7 +69,7 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
     }
     lastCompletedGuildRequestNumber = requestNumber;
     hasLatestResponse = response || response.status == RequestStatus::Refused;
-    if (MyGuildId() != guildId) co_return true;  // the player has changed guilds meanwhile
+    if (MyGuildId() != guildId) co_return true;  // the player is no longer in this guild
     const bool hasLeft =
         response ? response.data.stats.guildId != guildId : response.message == "GuildNotFound";
     auto& account = app.Get<Account>();

@@ -6,7 +6,7 @@ bool IsMine(App& app, const ChatMessage& message);
 bool ShowsSenderName(App& app, const ChatMessage& message);
 
 // A row of a chat: the player's own message on the right, another player's on the left, or a guild
-// event in the middle. A long press copies the text.
+// event in the middle. A long press on a bubble copies its text.
 class ChatBubble : public TableViewCell<ChatRow> {
 public:
     ChatBubble(Object& object, ChatList& list);

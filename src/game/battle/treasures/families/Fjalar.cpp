@@ -10,7 +10,7 @@ static void LayExplodingEgg(Treasures& treasures, TriggerContext&) {
     treasures.summons.Spawn("Egg", treasures.fighter.GetNetworkPosition());
 }
 
-// Walking gives a defence bonus. A player keeps it until the next hit on an enemy, the PlayerBoss
+// Walking gives a defence bonus. A player keeps it until their weapon hits an enemy, the PlayerBoss
 // until it stops walking.
 static void AddDefenseWhileWalking(Treasures& treasures, TriggerContext&) {
     treasures.SetTreasureBonus(FastLegs, {.defense = 0.5f});

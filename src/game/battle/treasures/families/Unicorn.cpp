@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-// A cloud that poisons enemies. With the treasure RoseScent it also heals its owner and their
-// companion.
+// A cloud that poisons enemies. With the treasure RoseScent it also heals fighters on its owner's
+// side.
 static Task<> RunPetCloud(Summon& cloud) {
     static constexpr double growSeconds = 1, poisonInterval = 0.48, healInterval = 2;  // seconds
     const double duration = cloud.ChooseForPlayerOrBoss(2, 8);

@@ -2,8 +2,8 @@
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/ui/view/UiKit.h"
 
-// A chest in a room. It opens when the player uses it, shows a panel with its contents, and closes
-// with the panel.
+// A chest in a room. It opens when the player comes close, shows a panel with its contents, and
+// closes with the panel.
 class ChestView final : public Component {
 public:
     explicit ChestView(Object& chest);

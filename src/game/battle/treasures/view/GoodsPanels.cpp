@@ -28,7 +28,7 @@ static void SetBrowsingShop(const App& app, bool isBrowsingShop) {
     if (Goods* goods = GetMyGoods(app)) goods->isBrowsingShop = isBrowsingShop;
 }
 
-// Hides the card of a treasure that was taken, or shows it again if the server has refused.
+// Hides a card whose contents were taken, or shows it again if the server has refused.
 static void SetCardAvailable(Rect& card, bool isAvailable) {
     card.acceptsTouches = isAvailable;
     if (!isAvailable) card.alpha = 0;
@@ -159,8 +159,8 @@ void ChestPanelSeasonRank::Update() {
     if (!GetMyGoods(app) || !chest) panel.Close();
 }
 
-// Adds a card for a family of treasures. A tap on one treasure explains it; a tap anywhere else
-// chooses the whole family.
+// Adds a card for a family of treasures. A tap on one treasure explains it; a tap elsewhere on the
+// card chooses the whole family.
 void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
     const auto fill = [this, familyId](Rect& card) {
         panel.ui.Card(card);
