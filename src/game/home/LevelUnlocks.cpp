@@ -8,7 +8,7 @@
 #include "game/data/Tables.h"
 #include "game/data/TreasureRows.h"
 
-// from this level on, players can fight ranked duels, and bosses can copy them
+// from this level on, players can fight ranked duels, and appear as bosses in other players' runs
 static constexpr int duelsUnlockLevel = 6;
 
 static const char* GetMapDescription(std::string_view map) {

@@ -7,7 +7,7 @@
 
 struct Notice;
 
-// An invitation from a friend or a guild member to join their team.
+// An invitation from another player to join their team.
 struct Invitation {
     std::int32_t userId = 0;
     std::string name;

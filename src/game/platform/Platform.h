@@ -41,7 +41,7 @@ enum PlatformMessageId : std::int32_t {
     // param2: 1 if the player must see that sending has failed; param3: recipient; texts: message,
     // conversation id, error to show to the player
     IM_MESSAGE_SEND = 2006,
-    IM_MESSAGE_CREATE = 2007,  // param1: recipient; text: the message
+    IM_MESSAGE_CREATE = 2007,  // text: a message to send, as JSON
     IM_MESSAGE_SEND_CUSTOM = 2008,
     IM_UNREAD_COUNT = 2010,
     IM_CONVERSATION_READ = 2011,

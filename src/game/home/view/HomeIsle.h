@@ -4,8 +4,8 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// The 3D background of the home screen: the player's figure on an isle that floats in the sky.
-// Dragging rotates the figure. Two lines add it to a scene:
+// A 3D background: a figure on an isle that floats in the sky. Dragging rotates the figure. Two
+// lines add it to a scene:
 //
 //     auto& isle = scene.AddChild("isle").Add<HomeIsle>();
 //     isle.player.Show(user);

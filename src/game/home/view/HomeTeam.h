@@ -21,6 +21,6 @@ private:
     InviteService& inviteService;
     Rect& page;
     Rect& invite;
-    Rect& inviteOS;  // bubble that promises moon dust for inviting
+    Rect& inviteOS;  // bubble that promises moon dust for inviting others to the game
     WeakRef<Notification> inviteBanner;
 };

@@ -17,9 +17,9 @@ void OpenPlayerLevelScreen(App& app);
 // bought the extended rewards.
 void OpenLevelRewards(App& app);
 
-// Shows four tasks, such as sharing the game. They are for players of the mini game, the edition
-// that runs inside another app.
-void OpenOnboarding(App& app);
+// For players of the mini game, the edition that runs inside another app. They cannot open these
+// two yet.
+void OpenOnboarding(App& app);  // four tasks, such as sharing the game
 void UnableToNotify(App& app);  // explains how to allow notifications after a refusal
 
 // Open other game modes, or tell the player why that is not possible now.

@@ -14,5 +14,5 @@ private:
     Task<> EnterCodeOfInviter();
     void ShowCodeAlreadyUsed();
 
-    bool hasSuccessInput = false;  // whether the player has already used an invitation code
+    bool hasSuccessInput = false;  // true: the player has already used an invitation code
 };

@@ -150,8 +150,8 @@ void ChangeLook::SelectAppearanceCategory(Category category) {
     ZoomToFaceOrBody(category != Skin);
 }
 
-// Moves the camera closer: to the whole figure while the player chooses the skin, to the face for
-// hair and eyes. For the eyes, the figure also turns to the front.
+// Moves the camera: to the whole figure while the player chooses the skin, to the face for hair and
+// eyes. For the eyes, the figure also turns to the front.
 void ChangeLook::ZoomToFaceOrBody(bool showsFace) {
     const glm::vec2 targetView = showsFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 currentView(camera.fieldOfView / defaultCamera.fieldOfView,
