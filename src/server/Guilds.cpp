@@ -155,8 +155,7 @@ void QuitGuild(GameServer& server, PlayerRecord& player) {
     PostGuildSystemMessage(server, guild, ContentType::memberQuit, player);
 }
 
-// Removes emoji from a guild's name, and some invisible characters, so that names that differ also
-// look different.
+// Removes emoji and some invisible characters from a guild's name.
 static std::string CleanGuildName(const std::string& requestedName) {
     return NormalizeName(RemoveEmojis(requestedName));
 }

@@ -68,8 +68,8 @@ static bool CanBuyPack(GameServer& server, const PlayerRecord& caller, std::int3
     }
 }
 
-// The following functions give the player what they have bought. They return the text that the
-// client expects in the response.
+// The following functions give the player what they have bought. They return what the client gets
+// in the response, as text.
 static std::string GrantMoonDust(PlayerRecord& caller, std::int32_t index) {
     const bool isFirst = !caller.me.dream.HasPurchaseDouble(index);
     const int moon = isFirst ? listMoonDustDouble[index] : listMoonDust[index];
@@ -199,7 +199,7 @@ static std::optional<std::string> CreateOrder(GameServer& server, const PlayerRe
 }
 
 struct OrderResult {
-    std::string content;  // what the player has received, as text for the client
+    std::string content;  // what the client gets in the response, as text
     std::optional<Refusal> refusal{};
 };
 

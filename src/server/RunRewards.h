@@ -9,8 +9,7 @@ struct BattleSetup;
 struct BattleReport;
 struct PlayerRecord;
 
-// Writes into `room` which reward the player gets for winning a matched run. A season card doubles
-// it.
+// Writes the reward for winning a matched run into `room`. A season card doubles it.
 void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
 
 // `SaveUnrewardedRun` stores that the players of a new battle must be rewarded when it ends.

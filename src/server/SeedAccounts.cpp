@@ -420,7 +420,8 @@ void AccountSeeder::AddUnreadMessages() {
 }
 
 void AccountSeeder::EndSeeding() {
-    // Lists of friends are sorted by the second of the likes, and then by the players' IDs.
+    // Lists of friends are sorted by the time of the likes. Without this line, their order would
+    // depend on how fast the machine is.
     server.database.Execute("UPDATE likes SET time = ?", server.clock.Now());
     server.database.Execute("DELETE FROM token");  // these tokens were only needed for seeding
     server.database.Execute("INSERT INTO setting VALUES ('seeded', 1)");

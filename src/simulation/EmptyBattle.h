@@ -13,7 +13,7 @@
 // A battle scene with everything that a fighter needs, but without players and enemies.
 class EmptyBattle {
 public:
-    // `rooms`: ids of the rooms; if empty, they are chosen at random.
+    // `rooms`: ids of the rooms; if empty, the battle has those of a run.
     EmptyBattle(App& app, int map = 1, std::vector<std::int32_t> rooms = {5})
         : scene(app.root.AddChild("scene")) {
         static const Tables tables(ResourceFolder());

@@ -33,7 +33,7 @@ struct SimOptions {
     std::optional<SimPlayer> boss;  // account of the player who appears as the boss
     TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    int map = 0;               // 0: depends on the players and the seed
+    int map = 0;               // 0: chosen as in the real game
     int enemyLevel = 0;        // 0: depends on the players
     int story = 0;             // number of the story, a battle for a single player; 0: not a story
     bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still

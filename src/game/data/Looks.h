@@ -47,7 +47,7 @@ struct LookFacade {  // what screens show about an item
 // tables do not contain the item's level.
 AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& item, int playerLevel);
 
-// `myself` is true if the item belongs to the player who looks at it. Returns nothing if this
-// version of the game does not know the item.
+// If `myself` is true, empty and locked gem slots are shown, too. Returns nothing if this version
+// of the game does not know the item.
 std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& item, bool myself,
                                        int playerLevel);

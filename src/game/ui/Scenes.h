@@ -14,8 +14,8 @@ class Scenes : public WeakRefTarget {
 public:
     explicit Scenes(App& app);
 
-    // Registers the function that builds a scene. In the frame in which `build` runs, the scene's
-    // components are already drawn. They start in the frame after it.
+    // Registers the function that builds a scene. The scene can be drawn before its components
+    // start.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
     // Starts a scene change. The scene "LoadScene" is shown first. Calls are ignored while a scene

@@ -102,7 +102,7 @@ void StoreHolder::AddStoreCells() {
             .Add<StoreCell>(section.type, i);
 }
 
-// Adds the moon chest, with a text that says when the next guaranteed item comes.
+// Adds the moon chest, with a text about its guaranteed items.
 void StoreHolder::AddMoonChest() {
     Label& guaranteeText = AddStoreDescription(6);
     app.Get<Data>().account.Watch(guaranteeText, &StructMe::dream,

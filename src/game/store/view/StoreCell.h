@@ -26,13 +26,13 @@ private:
 
     const UiKit& ui;
     const TypeStore type;  // section of the store
-    const int index;       // number of the offer in its section
+    const int index;       // index of the offer in its section
     const Price price;     // in dust, or in yuan for packs of moon dust
     Rect& cell;
     Image* top = nullptr;         // picture of the offer
     Image* bottom = nullptr;      // coloured bar behind the price
     Image* imageEquip = nullptr;  // picture of an item on promotion
     Label* priceText = nullptr;
-    Label* amount = nullptr;    // how much the offer contains
+    Label* amount = nullptr;    // text above the price
     Label* textNote = nullptr;  // red tag in the corner
 };

@@ -14,7 +14,7 @@ public:
     void Start() override;
 
     LookItem lookItem;
-    bool myself = false;  // true: the item belongs to the signed-in player
+    bool myself = false;  // true: the layout has space for empty gem slots
 
     // Sets the names and values of the item's attributes.
     void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);
@@ -22,13 +22,13 @@ public:
 
 private:
     void AddItemProgressBar();
-    // Returns the item's story, and a hint about how gems are made or how the item gets stronger.
+    // Returns the text below the attributes.
     std::string Story() const;
 };
 
 struct ItemAlertOptions {
     bool attrsWithGem = false;
-    bool myself = false;         // true: the item belongs to the signed-in player
+    bool myself = false;         // false: the item belongs to another player
     bool showsSuitState = true;  // whether the alert says if the item's suit is active
     SuitState suit{};
     std::string buttonText = "好";

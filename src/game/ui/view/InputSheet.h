@@ -16,7 +16,7 @@ public:
 
 protected:
     void SetUI(const std::string& stringTitle, std::function<void()> onButtonClick);
-    // Adds title and button, and opens the panel. `heightContent` is the height of the space
+    // Adds title and button, and opens the panel. `heightContent` is the height of the content
     // between them, in layout units. Without it, a text field with one line fits there.
     void SetUI(const std::string& stringTitle, float heightContent,
                std::function<void()> onButtonClick);

@@ -11,7 +11,7 @@ public:
 
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
-    // called if the notification closes without a tap on its button
+    // called when the notification slides away without a tap on its button
     std::function<void()> onNotificationIgnored;
     double seconds = 3;
 

@@ -38,7 +38,7 @@ void Pager::RemovePlaceholder() {
 }
 
 Task<> Pager::LoadNextPage() {
-    // Seconds before the next attempt after a failure, however fast the player scrolls.
+    // After a failure, scrolling does not load the page again for this many seconds.
     constexpr double retryDelay = 1;
     const PageResult result = co_await load(page);
     isLoading = false;

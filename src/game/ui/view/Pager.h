@@ -2,8 +2,8 @@
 #include "engine/screen/canvas/ScrollView.h"
 
 // Loads a long list page by page. The next page is requested when the player scrolls near the end
-// of the list. After a failure, the page is requested again when the player scrolls. While the list
-// is empty, the player sees a spinner or, after a failure, a retry button.
+// of the list. After a failure, the page is requested again when the player scrolls. An empty list
+// shows a spinner while it loads, and a retry button after a failure.
 //
 //     pager = &list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); });
 //     pager->Restart();

@@ -2,13 +2,12 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/account/MessageDisplay.h"
 
-// Shows messages to the player, over the active scene. Between two scenes, they are ignored.
+// Shows messages to the player, over the active scene. While there is none, they are ignored.
 class ScreenFeedback : public MessageDisplay {
 public:
     explicit ScreenFeedback(App& app) : app(app) {}
 
-    // Shows a short message at the top of the screen. It closes by itself, and stays visible when
-    // the scene changes.
+    // Shows a short message at the top of the screen. It closes by itself.
     void Toast(std::string_view text) override;
     void HideToast() override;
     // Shows a message that the player closes. During a fight, it is a toast instead.

@@ -69,8 +69,8 @@ public:
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
     static Color HexToColor(std::string_view hex);
 
-    // Returns the canvas of the active scene, which contains its screens and alerts. Null between
-    // two scenes.
+    // Returns the canvas of the active scene, which contains its screens and alerts. Null if there
+    // is none.
     Rect* GetCanvas();
     void SetCanvas(Rect& root) { canvases.push_back(root); }  // called when a scene starts
 
