@@ -5,7 +5,7 @@
 #include <fstream>
 #include <string>
 
-// A temporary folder that is deleted at the end of the test.
+// A temporary folder that is deleted together with this object.
 struct TestFolder {
     TestFolder() { std::filesystem::create_directories(path); }
     ~TestFolder() { std::filesystem::remove_all(path); }

@@ -16,7 +16,6 @@
 #include "tests/account/Buyer.h"
 #include "tests/account/UnreliableConnection.h"
 
-// The game server stops responding to this player.
 static void StopServer(PhonePlayer& player) {
     player.api.timeout = 0.1;
     player.runAfterFrame = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };

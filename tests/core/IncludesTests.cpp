@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 // and from folders above it in this list, so a change can only break what is below. Folders that
 // are not listed belong to their parent.
 static constexpr std::string_view folders[] = {
-    // The engine: objects, files, network, graphics and sound.
+    // The engine.
     "engine/core", "engine/jpeg", "engine/records", "engine/anim", "engine/nav", "engine/encoding",
     "engine/web", "engine/net", "engine/simnet", "engine/screen", "engine/screen/canvas",
     "engine/screen/3d", "engine/sound",
@@ -21,8 +21,8 @@ static constexpr std::string_view folders[] = {
     "game/data",
 
     // The rules of a battle. They run on clients and servers. `run` leads the players from room to
-    // room, `commands` are for tests and developers. `fighters` also contains what players carry:
-    // treasures, goods and snowballs.
+    // room, `commands` are for tests and developers. `fighters` also contains components of players
+    // such as Treasures, Goods and Snowballer.
     "game/battle/rooms", "game/battle/setup", "game/battle/fighters", "game/battle/traps",
     "game/battle/treasures", "game/battle/treasures/families", "game/battle/snowballs",
     "game/battle/enemies", "game/battle/run", "game/battle/run/stories", "game/battle/commands",
@@ -33,7 +33,7 @@ static constexpr std::string_view folders[] = {
     "game/achievements", "game/ranks", "game/guild/war", "game/home", "game/welcome", "game/start",
     "game/hosting",
 
-    // Programs without a screen: the game server, and simulated battles for tests and tools.
+    // The game server, and simulated battles for tests and tools.
     "server", "simulation",
 
     // What players see, on clients only. First the parts of which screens and battles consist.

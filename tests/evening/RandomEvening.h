@@ -7,7 +7,7 @@ struct RandomEvening;
 // have got it exactly once.
 struct RewardGoal {
     const char* name;
-    int maxAchievedCount;                    // how often a player can get it in an evening
+    int maxAchievedCount;                    // for each player in an evening
     int itemCount;                           // number of items in a chest; 0 if this is not a chest
     int (*count)(const StructMe&);           // how often the player has got the reward
     Task<bool> (*tryToAchieve)(TestPhone&);  // returns false if the attempt has failed
@@ -109,7 +109,8 @@ struct RandomEvening : SimulatedServer {
     const bool isVerbose;  // also log all requests and responses
     bool endsGameDay = false;
     double serverRestartedAt = -60;
-    // Numbers of paid orders. The key is the time at which the game server learns of the payment.
+    // Numbers of paid orders. The key is the latest time at which the game server learns of the
+    // payment.
     std::multimap<double, std::string> payments;
     std::list<RandomPlayer> players;
     std::string log, foundFaults;

@@ -115,7 +115,6 @@ struct ScriptedEvening : TwoPhones {
 
     void EndBattles(RunOutcome end) {
         for (BattleReport& battle : std::exchange(battles, {})) {
-            // False if the friends have left this battle for another one.
             const bool isTheirs = battle.matchRoomId == ann.GetMatchRoomId();
             for (const TestPhone* who : {&ann, &bob})
                 battle.ends.push_back({who->GetUserId(), isTheirs ? end : RunOutcome::Lost});

@@ -139,7 +139,7 @@ TEST_CASE_FIXTURE(
     Rect& moreButton = *lastRow.Child("operation")->Find<Rect>();
     const auto sheet = [&] { return root.object.Children().back()->Find<ActionSheet>(); };
     moreButton.onClick({moreButton, {}, {}, 0});
-    guildDetail.members.resize(5);  // the other members leave, and the tapped row disappears
+    guildDetail.members.resize(5);  // most members leave, and the tapped row disappears
     ApplyGuild();
     Play(2);
     sheet()->actions[0].onClick();

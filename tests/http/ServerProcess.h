@@ -224,7 +224,7 @@ inline Settings MakeTestSettings(const TestFolder& folder, bool isEncrypted = fa
         {});
 }
 
-// Runs the rest of the test twice: with a server for HTTP, and with one for HTTPS.
+// Makes the test run twice: with a server for HTTP, and with one for HTTPS.
 inline Settings MakeSettingsForHttpAndHttps(const TestFolder& folder) {
     bool isEncrypted = false;
     SUBCASE("HTTP") {}

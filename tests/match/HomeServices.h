@@ -8,7 +8,7 @@
 #include "game/ui/Scenes.h"
 #include "tests/account/HeadlessClient.h"
 
-// The services of the home screen and those for entering battles, without a screen.
+// Some services of the home screen, and those for entering battles, without a screen.
 struct HomeServices {
     HomeServices(App& app, const Settings& settings)
         : scenes(app.Provide<Scenes>(app)),

@@ -43,7 +43,7 @@ TEST_CASE("an attack hits if its area touches the defender's body") {
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.6f, 0, 2)));
     CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.4f)));
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.6f)));
-    // The enemy is outside, because the corners of the attack's area are rounded.
+    // The enemy's round body does not touch the corner of the attack's area.
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.4f, 0, 4.4f)));
     attacker.SetYaw(90);
     CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(4.4f, 0, 0.9f)));

@@ -636,7 +636,7 @@ TEST_CASE("a chat message reaches the other player once") {
     fight.Run(1);
     CHECK(receivedMessages.find("other") != receivedMessages.npos);
     CHECK(ParseLargeEmoji(FormatLargeEmoji("😘")) == "😘");
-    // Other text in the markup of a large emoji is shown unchanged.
+    // This markup only enlarges emojis, not other text.
     CHECK(!ParseLargeEmoji(FormatLargeEmoji("大")));
 
     // Only a modified client can send these texts.

@@ -16,7 +16,6 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"
 
-// Checks that the models, pictures, effects and sounds exist that the game looks up by name.
 namespace {
 
 class ContentCheck {
