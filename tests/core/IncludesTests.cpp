@@ -12,7 +12,6 @@ namespace fs = std::filesystem;
 // and from folders above it in this list, so a change can only break what is below. Folders that
 // are not listed belong to their parent.
 static constexpr std::string_view folders[] = {
-    // The engine.
     "engine/core", "engine/jpeg", "engine/records", "engine/anim", "engine/nav", "engine/encoding",
     "engine/web", "engine/net", "engine/simnet", "engine/screen", "engine/screen/canvas",
     "engine/screen/3d", "engine/sound",

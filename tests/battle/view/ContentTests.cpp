@@ -16,6 +16,7 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/OffscreenClient.h"
 
+// Checks that content exists which the game looks up by name, such as effects.
 namespace {
 
 class ContentCheck {
