@@ -168,7 +168,7 @@ void Window::Run(const std::function<void()>& draw) {
         if (followsDisplay && now - nextFrameTime < frameDuration / 4)
             nextFrameTime += std::min(now - nextFrameTime, frameDuration / 50);
 
-        const int speed = isOffscreen ? offscreenSpeed : 1;
+        const int speed = isOffscreen ? std::max(offscreenSpeed, 1) : 1;
         for (int frameCount = 0;
              isOpen && nextFrameTime <= now && frameCount < (isOffscreen ? speed : maxFramesAtOnce);
              ++frameCount) {

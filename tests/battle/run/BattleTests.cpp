@@ -802,7 +802,7 @@ TEST_CASE("the server does not let players walk through walls or out of the room
 }
 
 TEST_CASE("an error in one battle does not end the other battles on the server") {
-    BattleHost host(1);
+    BattleHost host(1, 1);
     std::atomic<int> fightEnded = 0;
     for (int i = 0; i < 2; ++i) {
         host.AddBattle(

@@ -19,7 +19,7 @@ class Window;
 //    wait NAME [SECONDS]      waits until the element is visible; fails after SECONDS (default: 10)
 //    wait SECONDS
 //    speed N                  runs the game N times as fast, if the machine can. Only offscreen,
-//                             and not for battles with other players, which run in real time
+//                             and not for battles on a server, which have the speed GameSpeed
 //    shot FILE.png            saves a screenshot
 //    dump FILE                writes a line of JSON for each visible element, in drawing order
 //    say TEXT                 prints TEXT

@@ -11,7 +11,8 @@
 // other threads, so that they do not delay the running ones.
 class BattleHost {
 public:
-    explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
+    // Battles run `speed` times as fast as real time. Only tests need more than 1.
+    explicit BattleHost(int speed = 1, unsigned threads = std::thread::hardware_concurrency());
     ~BattleHost();  // destroys battles that are still running, without calling `onFinished`
 
     using Factory = std::function<std::unique_ptr<App>()>;

@@ -89,7 +89,8 @@ void AddClientServices(App& app, const ClientOptions& options) {
     app.Provide<Vibration>(storage);
     app.Provide<Mini>(app);
 
-    app.Provide<Window>(app, options.window);
+    app.Provide<Window>(app, options.window).offscreenSpeed =
+        app.Get<Settings>().GetNumber("GameSpeed");
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
