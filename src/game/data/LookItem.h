@@ -20,7 +20,8 @@ struct LookItem {  // an item of equipment or a gem that a player has
     bool operator==(const LookItem&) const = default;
 
     bool IsGem() const { return typeGem > GemType::NONE; }
-    // Returns whether both are the same item, even if its level or its gems have changed.
+    // Only for equipment: returns whether both are the same item, even if its level or its gems
+    // have changed.
     bool IsSameItem(const LookItem& other) const {
         return id == other.id && typeItem == other.typeItem;
     }

@@ -11,8 +11,8 @@ struct StructUser;
 struct StructUserRaw;
 class Tables;
 
-// Converts a player from the form that the game server sends. `scheme` is the loadout whose items
-// are equipped.
+// Converts a player from the form that the game server sends. `scheme` is the loadout to equip. For
+// other players, pass 1: the game server sends their selected loadout as the first one.
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& source,
                                               int scheme);
 

@@ -57,8 +57,8 @@ void TouchDispatcher::HandleFingerDown(FingerPress& press, int fingerId, glm::ve
              .dragTarget = {},
              .startPosition = position,
              .lastPosition = position};
-    // Notify all parents of the touched element. So a touch on a horizontal list also stops the
-    // vertical list around it if that is still scrolling.
+    // Notify the touched element and all its parents, not only the nearest one with a handler. For
+    // example, a dialog that has just opened ignores taps, also those on a list inside it.
     for (Rect* rect = hit; rect; rect = rect->parent)
         CallTouchHandler(&Rect::onPossibleDrag, rect, press, fingerId, position);
     CallTouchHandler(&Rect::onDown, press.onDownTarget, press, fingerId, position);

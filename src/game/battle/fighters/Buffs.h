@@ -31,9 +31,10 @@ public:
     // Returns all buffs, in the order in which they were added.
     const std::vector<BuffState>& GetAllBuffs() const { return buffList.buffs; }
 
-    // Adds a buff, on the server. `count` is the damage of the next burn for fire, and a percentage
-    // for poison; both add up. For all other buffs, pass 1. Nothing is added after the fight.
-    // Players cannot be petrified again at once.
+    // Adds a buff, on the server. For fire, `count` is the damage of the next burn. For poison, it
+    // is an amount that fades, but causes much damage when it reaches 100. Both add up. For all
+    // other buffs, pass 1. Nothing is added after the fight. Players cannot be petrified again at
+    // once.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
     void Clear();

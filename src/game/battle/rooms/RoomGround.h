@@ -41,4 +41,4 @@ struct RoomActor {        // an enemy or NPC with its place in the room
     float yaw = 0;
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
-std::vector<RoomActor> FindNPCs(const RoomDefinition& definition);  // only clients create NPCs
+std::vector<RoomActor> FindNPCs(const RoomDefinition& definition);
