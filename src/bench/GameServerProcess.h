@@ -12,7 +12,7 @@ inline std::string GetProgramPath(const char* name) {
     return "'" + (ResourceFolder().parent_path() / "bin" / name).string() + "'";
 }
 
-// A game server in another process, with accounts that have played for a while.
+// A game server in another process, with the accounts that `--seed-accounts` creates.
 struct GameServerProcess {
     explicit GameServerProcess(const std::filesystem::path& folder)
         : programOutput(

@@ -73,7 +73,7 @@ struct Hazard {
     float moveBackStartTime = 0;  // seconds after the cast; 0: the hazard never moves back
     std::vector<HazardSound> sounds;
     std::string effect;     // visual effect while the hazard is active; default: the hazard's name
-    std::string hitEffect;  // visual effect on the hazard's area, from the time of the first hit on
+    std::string hitEffect;  // visual effect on the hazard's area, from `firstHitTime` on
     bool isProjectile = false;  // the hazard ends at the first player or obstacle in its way
     float homingDegreesPerFrame = 0;
     int maxCellsFromTarget = 0;  // only for the origin RandomCells: distance in cells

@@ -32,7 +32,7 @@ private:
 };
 
 // Calls its listeners in the order in which they were added. A listener is no longer called after
-// its owner has been destroyed.
+// its owner has been deleted.
 template <class... Args>
 class Event : ListenerList {
 public:

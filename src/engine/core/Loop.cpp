@@ -49,8 +49,8 @@ void Loop::AdvanceTweensAndCoroutines() {
     const TweenId lastExistingId = lastTweenId;
     advanceTweens(std::exchange(tweens, {}));
 
-    // Cancel the coroutines of owners that were destroyed earlier in this frame. This is repeated
-    // after each coroutine below, because it may destroy further owners.
+    // Cancel the coroutines of owners that were deleted earlier in this frame. This is repeated
+    // after each coroutine below, because it may delete further owners.
     CancelOrphaned();
     // A resumed coroutine may destroy other waiting coroutines. Their entries in this list are then
     // null.

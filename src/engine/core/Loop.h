@@ -23,7 +23,7 @@ struct Clock {
 };
 
 // Runs coroutines, delays and tweens. Each of them has an owner: it is cancelled when the owner is
-// destroyed, but continues while the owner is inactive.
+// deleted, but continues while the owner is inactive.
 class Loop {
 public:
     Clock clock;

@@ -30,7 +30,8 @@ public:
     App& app;
 
 protected:
-    // After `PauseUpdates`, Update is no longer called until `ResumeUpdates` is called.
+    // After `PauseUpdates`, Update is no longer called until `ResumeUpdates` is called. Neither has
+    // an effect in the constructor.
     void PauseUpdates() { SetUpdatesPaused(true); }
     void ResumeUpdates() { SetUpdatesPaused(false); }
 

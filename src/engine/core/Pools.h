@@ -49,7 +49,7 @@ private:
 };
 
 // Owns the object pools of a scene. All pooled objects are descendants of the object that has this
-// component.
+// component. Create it with App::ProvideIn, because pooled objects find it as a service.
 class GameObjectPoolManager final : public Component {
 public:
     using Component::Component;

@@ -59,7 +59,8 @@ public:
         MarkChanged();
     }
 
-    // Calls the watcher with the current value, and again whenever `changed` is emitted.
+    // Calls the watcher with the current value, and again whenever `changed` is emitted. Do not use
+    // it before OnSpawn: clients do not have the initial value until then.
     void Watch(const WeakRefTarget& owner, std::function<void(const T&)> watcher) {
         watcher(value);
         changed.Listen(owner, [watcher](const T&, const T& newValue) { watcher(newValue); });

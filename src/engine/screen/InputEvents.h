@@ -5,7 +5,7 @@
 // An event of one finger on the screen. Positions are in pixels from the bottom left corner, as in
 // OpenGL.
 struct FingerEvent {
-    // Cancelled: the system took the touch away from the game.
+    // Cancelled: the system took the touch away from the game. `position` has no meaning then.
     enum Phase { Down, Move, Up, Cancelled };
     int id;  // 0 to 9: a new finger gets the lowest free number
     Phase phase;

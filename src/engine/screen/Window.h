@@ -40,7 +40,7 @@ public:
     // Makes this window's OpenGL context current. Needed for drawing outside of Run's `draw`.
     void MakeCurrent();
     // Saves the image that has just been drawn, as JPEG if the name ends with .JPG, otherwise as
-    // PNG.
+    // PNG. In a running game, call this in a listener of `frameDrawn`.
     void SaveScreenshot(const std::string& file) const;
 
     float PixelsPerCentimetre() const {

@@ -95,8 +95,9 @@ struct EffectState {
 struct EffectModel {  // a 3D model that an effect shows in one frame
     const std::string* modelName;
     glm::mat4 worldMatrix;
-    float progress;        // point in the model's clip, from 0 to 1
-    float dissolveHeight;  // the model is dissolved up to this height; below 0: not at all
+    float progress;  // point in the model's clip, from 0 to 1
+    // Height above the floor up to which the model is dissolved. Below 0: not at all.
+    float dissolveHeight;
 };
 
 void EmitParticles(const Effect& effect, const EffectState& effectState,

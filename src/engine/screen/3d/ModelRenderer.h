@@ -24,13 +24,16 @@ public:
 
     WeakRef<const Animator> animator;
     ModelInstance::Kind kind = ModelInstance::Actor;  // decides about outline and shadow
-    glm::vec3 offset{0};     // moves the model, for example a rider up into the saddle
+    // Moves the model, for example a rider up into the saddle. Like `squashAmount`, this only works
+    // if there is an Animator or the model has clips.
+    glm::vec3 offset{0};
     float squashAmount = 0;  // how much lower and wider the model is; 0: normal
     // Degrees by which the head is turned to the side, in addition to the animation.
     float headYaw = 0;
     glm::vec4 flashColour{0};  // colours the model, for example after a hit; alpha: strength
     float extraBrightness = 0;
-    float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
+    // Height above the floor up to which the model is dissolved. Below 0: not at all.
+    float dissolveHeight = -1;
     // True: props, and models with `canTurnTransparent`, turn half transparent where they hide this
     // model.
     bool isVisibleBehindProps = false;

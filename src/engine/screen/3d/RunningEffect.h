@@ -27,7 +27,7 @@ private:
 };
 
 // Plays an effect on a new object below `parent`. The object is destroyed when the effect has
-// ended. If there is no effect with this name, logs an error and returns null.
+// ended. If there is no effect with this name, logs an error and returns null. `yaw` is in degrees.
 RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 position,
                           float yaw = 0, float scale = 1);
 

@@ -20,7 +20,8 @@ struct ModelInstance {  // a 3D model that is drawn in one frame
     Kind kind = Actor;
     glm::vec4 flashColour{0};  // colour, and its strength as alpha
     float extraBrightness = 0;
-    float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
+    // Height above the floor up to which the model is dissolved. Below 0: not at all.
+    float dissolveHeight = -1;
     // True: props, and actors with `canTurnTransparent`, turn half transparent where they hide this
     // actor.
     bool isVisibleBehindProps = false;

@@ -28,7 +28,8 @@ public:
         float alpha;
     };
     std::vector<VisibleElement> GetVisibleElements() const;
-    WeakRef<Rect> coveringElement;  // while it is visible, all elements below it count as invisible
+    // While this element is visible, GetVisibleElements leaves out all elements below it.
+    WeakRef<Rect> coveringElement;
 
     Painter painter;
     Pictures pictures;

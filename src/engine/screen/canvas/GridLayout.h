@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// Arranges the active children of its rectangle in rows, starting at the top left.
+// Arranges the active children of its rectangle in rows, starting at the top left, and sets their
+// size to `cellSize`.
 class GridLayout : public Component {
 public:
     GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing = {});

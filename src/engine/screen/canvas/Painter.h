@@ -15,8 +15,8 @@ public:
 
     void DrawQuad(const Box& box, const TextureRegion& picture, Color color);
     void FillBox(const Box& box, Color color);
-    // Draws a filled shape with smooth edges. All points of `edge` must be visible from `middle`.
-    // The picture is stretched over `pictureBox`.
+    // Draws a filled shape with smooth edges. The points of `edge` must be in counterclockwise
+    // order, and all of them visible from `middle`. The picture is stretched over `pictureBox`.
     void DrawShape(glm::vec2 middle, std::span<const glm::vec2> edge, const Box& pictureBox,
                    const TextureRegion& picture, Color color);
     // Fills the area between an inner and an outer edge, for example to draw outlines and rings.

@@ -8,5 +8,6 @@
 // destroyed.
 std::unique_ptr<RenderTarget> CaptureScreen(App& app);
 
-// Shows the image over everything and fades it out. Touches pass through it.
+// Shows the image over everything that is on the screen now, and fades it out. Touches pass through
+// it.
 void FadeOutCapture(App& app, std::unique_ptr<RenderTarget> picture, double seconds);

@@ -27,7 +27,7 @@ public:
     explicit TableViewBase(Object& object);
 
     void UpdateContents();   // call it after changing the data
-    void DestroyAllCells();  // the rows get new cells when they are next shown
+    void DestroyAllCells();  // call UpdateContents afterwards, which creates new ones
     virtual void Reset();    // removes all rows
     // Call this after the list's height has changed because the phone's keyboard has opened or
     // closed. The parameters are the heights of the keyboard.
