@@ -12,8 +12,8 @@
 
 struct ModelPrimitive {  // a geometric shape that is part of a model
     // The first four kinds are solid: only they can blend with each other. A TurnedShape is an
-    // outline that is rotated around the y axis. Paint only colours the surface of other
-    // primitives.
+    // outline that is rotated around the y axis. Paint only colours the surface of primitives that
+    // blend.
     enum Kind { Ball, Capsule, Ring, Box, TurnedShape, Plate, Rope, Paint };
 
     Kind kind = Ball;

@@ -17,7 +17,8 @@ struct PictureLayer {
     // or SVG code.
     std::string layerContent;
     std::string colour;  // name of the colour; empty if the layer shows another picture or SVG code
-    std::vector<float> layerNumbers;  // x, y, width, height, corner radius, as far as given
+    // x and y of the centre, width, height, corner radius, as far as given
+    std::vector<float> layerNumbers;
     std::map<std::string, float> layerOptions;  // by name, such as "turn"
 
     float GetLayerOption(const std::string& name, float defaultValue) const;

@@ -43,8 +43,9 @@ public:
     //
     // `onLateResponse` is for responses that must not be lost, such as the start of a duel. It is
     // called if the request has timed out, but the client learns later that the game server has
-    // executed it. If the player has made the same request again by then, that request gets the
-    // response instead. `onLateResponse` is then only called if that request is never sent.
+    // executed it. The screen may be closed by then. If the player has made the same request again,
+    // that request gets the response instead. `onLateResponse` is then only called if that request
+    // is never sent.
     template <class Request>
     Task<Response<typename Request::Data>> Execute(const Request& request,
                                                    LateCallback<Request> onLateResponse = {}) {
@@ -105,7 +106,8 @@ public:
     Task<> Reload();  // like RequestReload, but also waits until the first attempt has ended
     bool IsAccountReloaded() const { return accountReloader.IsIdle(); }
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
-    // does not wait for it. `fetch` is called again until it returns true.
+    // does not wait for it. `fetch` is called again until it returns true. It is never removed, so
+    // it must not use a screen.
     void AddDataToReload(std::function<Task<bool>()> fetch);
 
 private:

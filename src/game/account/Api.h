@@ -45,8 +45,8 @@ enum class RequestStatus {
 template <class T = NoData>
 struct [[nodiscard]] Response {
     RequestStatus status = RequestStatus::NoResponse;
-    std::int32_t code = 0;  // status code in the game server's response; 200 is success
-    // If the game server has refused the request: the reason, such as "HasBought". Otherwise
+    std::int32_t code = 0;  // status code in the game server's response; 0 if there was none
+    // If the game server has not accepted the request: the reason, such as "HasBought". Otherwise
     // normally empty.
     std::string message;
     T data{};                     // fields that the response lacks have their default values
@@ -122,12 +122,15 @@ public:
 
     // Signs in. The caller must store the returned token, as later requests send it.
     Task<Response<LoginData>> Login(LoginType type, std::string openId, std::string token);
-    void Logout();  // signs the player out on this device
+    // Signs the player out on this device, but does not open the login screen: Logout(App&) does
+    // both.
+    void Logout();
     // Emitted before the token is deleted, so that listeners can still send requests.
     Event<> loggingOut;
     Event<> loggedOut;
 
-    // Requests about another player. They show a toast if they fail.
+    // Requests about another player. They show a toast if they fail. Instead of Like and Dislike,
+    // screens use the functions in Likes.h, which also show the change.
     Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType schemeType);
     Task<Response<>> Like(int userId);
     // Likes the player whose invitation link this player has opened. `encodedUid` is the code in
@@ -143,7 +146,8 @@ public:
     Task<Response<pantheonsData>> Rank(int page, bool isCity);
     Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
 
-    // Requests for teams of two players. These two show a toast if they fail.
+    // Requests for teams of two players. Screens use InviteService instead, which also updates the
+    // team. These two show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
     // Loads the other player in the team, who has accepted this player's invitation. Shows a toast

@@ -72,7 +72,8 @@ struct VerifyAchievementRequest {  // asks for an achievement whose conditions a
     RECORD(VerifyAchievementRequest, achievementId, equipVersion)
 };
 
-// Shows an achievement in the player's profile, or hides it if it is already shown.
+// Makes an achievement the player's title, in place of the previous one. If it already is the
+// title, the player has none afterwards.
 struct WearAchievementRequest {
     static constexpr std::string_view path = "/api/achievement/wear";
     using Data = NoData;

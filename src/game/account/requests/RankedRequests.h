@@ -68,8 +68,8 @@ struct GuildPkBattleStartRequest {  // starts an attack in the guild war
 struct GuildPkBattleResultRequest {  // reports the result of an attack in the guild war
     static constexpr std::string_view path = "/api/guild/war/battle/result";
     using Data = NoData;
-    std::int32_t attackScore = 0;   // points for the attacking guild
-    std::int32_t defenseScore = 0;  // points for the defending guild
+    std::int32_t attackScore = 0;   // points that the attack brings the attacking guild
+    std::int32_t defenseScore = 0;  // points that the attack brings the defending guild
     std::string token;              // from the response to GuildPkBattleStartRequest
     std::string state;              // a ResultStateReq as JSON
     std::string sign;               // from SignBattleResult
@@ -187,7 +187,7 @@ struct UpdateEnhanceTreasuresRequest {
     RECORD(UpdateEnhanceTreasuresRequest, treasures)
 };
 
-struct TreasureListData {  // treasures of the boss that copies the player in the guild war
+struct TreasureListData {  // treasures that the player has chosen for defending the guild
     std::vector<TreasureItem> treasures;
     RECORD(TreasureListData, treasures)
 };

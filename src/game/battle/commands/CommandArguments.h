@@ -50,7 +50,7 @@ public:
     ::Player& GetClientPlayer(const FighterName& player) const;
     std::vector<Character*> FindFighterOnAllPeers(const FighterName& fighterName) const;
 
-    // Throws if the players' clients are not in this process.
+    // On the server: throws if the players' clients are not in this process.
     void ExpectClients() const;
 
     App& GetAnyPeer() const;  // the server if it is in this process, else a client

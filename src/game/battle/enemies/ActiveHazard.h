@@ -17,7 +17,7 @@ public:
 
     float moveDistance;   // how far it moves forward in `moveDuration` seconds
     float moveDuration;   // 0: it does not move by itself
-    float moveDelay = 0;  // seconds until it moves; before that it hits nobody
+    float moveDelay = 0;  // seconds from the cast until it moves; before that it hits nobody
     // The mark on the ground fills as if it had appeared this many seconds before the cast.
     float telegraphSeconds = 0;
     // True for only one of the hazards that are cast together. False if this peer learns of the

@@ -24,7 +24,7 @@ public:
 
     // On the player's own client: starts an attack, unless one is still running.
     void AttackClient(NetId target);
-    // On the server: checks a reported hit by a melee weapon.
+    // On the server: checks a reported hit by a melee weapon. Accepts each hit only once.
     bool IsPlausibleHit(const HitInfo& hit);
     // On the server: returns whether the current attack may shoot this projectile. If so, counts
     // it, because the number of projectiles is limited for each attack.

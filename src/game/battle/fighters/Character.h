@@ -116,6 +116,7 @@ protected:
     // The speed, in units per second, that matches the walking animation at normal playback speed.
     virtual float GetWalkAnimationSpeed() const;
     // On the server: returns whether a hit by this fighter that a client has reported is possible.
+    // Call it only once for each report: a second call can return false.
     virtual bool IsPlausibleHit([[maybe_unused]] const HitInfo& hit) { return false; }
 
     double invincibleUntil = 0;

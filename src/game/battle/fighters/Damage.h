@@ -25,7 +25,9 @@ bool CanHitDefender(const HitInfo& hit);
 // Returns for how many seconds a melee attack pauses after it has hit; 0 for other attacks.
 double GetHitPauseSeconds(AttackType type);
 
-std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
+// Returns the damage to the defender, at least 1. Call it only once for each hit, because it also
+// runs effects of treasures, such as using up a shield.
+std::int32_t CalDamageNumber(const HitInfo& hit);
 
 // Reacts to a hit on this peer, for example by pushing the defender back.
 void OnHitReaction(const HitInfo& hit);
