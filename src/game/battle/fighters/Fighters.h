@@ -42,7 +42,7 @@ public:
     WeakRef<Level> level;    // the current room; the old one while players are leaving it
     int builtPassIndex = 0;  // index of this room in the run
     Event<> passBuilt;
-    bool readyToBattle = false;  // whether the room has started and fighters can act
+    bool readyToBattle = false;  // whether fighters can act in the room
     // Only emitted on the server: a room has started, with or without a fight.
     Event<> passStarted;
 
@@ -54,8 +54,8 @@ public:
     // whether a Bot controls this client's player instead of the joystick
     bool isBotControlled = false;
 
-    // Emitted for each hit when this peer learns of it. The client that decides about a hit emits
-    // it at once, without waiting for the server.
+    // Emitted when this peer learns that a fighter has hit another. The client that decides about a
+    // hit emits it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
     Event<Projectile&> projectileSpawned;
     Event<Object&> coinDropped;  // with the new coin; only emitted on clients
@@ -66,7 +66,8 @@ public:
     Event<const Player&> playerLeftBattle;  // emitted before the player is removed
     // Set on the server: returns whether a player may still join or rejoin.
     std::function<bool()> canPlayerStillJoin = [] { return false; };
-    // All players are dead and cannot be revived. Emitted on clients, a moment later.
+    // All players are dead and cannot be revived. Emitted on clients, a moment later. Can be
+    // emitted several times for the same defeat.
     Event<> playersDefeated;
     Event<const std::string&> toastRequested;  // a message that disappears by itself
 };

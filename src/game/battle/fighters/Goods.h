@@ -9,7 +9,7 @@ struct GoodsState {
     std::int32_t pass = -1;          // index of the room that offers the treasures in `left`
     std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
     // 1 if the NPC at this position in the list of a room's NPCs has given its gift. Never reset:
-    // NPCs at the same position in later rooms give nothing.
+    // after that, NPCs at the same position in later rooms give nothing.
     std::vector<std::uint8_t> gifts = {0, 0, 0};
     RECORD(GoodsState, pass, left, gifts)
 };

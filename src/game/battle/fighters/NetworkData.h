@@ -30,7 +30,8 @@ struct TreasuresNetworkData {
 };
 
 // These functions return a record as one line for the log, such as "HPMax: 12, Attack: 3" or "71,
-// 5". The newest buff comes first.
+// 5". The newest buff comes first. The fields of all other records must have the type `float`,
+// `std::int16_t` or `std::int32_t`.
 std::string FormatForLog(const BuffNetworkData& buffs);
 std::string FormatForLog(const TreasuresNetworkData& treasures);
 std::string FormatForLog(const records::Type& type, const void* record);

@@ -42,7 +42,7 @@ public:
     void SkillMoveOrAttack(glm::vec3 joystick);
 
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
-    NetId enemyNearest = 0;  // the nearest enemy, even if it is out of reach
+    NetId enemyNearest = 0;  // on the user's own client: the nearest enemy, even if out of reach
 
     // The player's current action. Set by the user's own client and copied to the other peers.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};

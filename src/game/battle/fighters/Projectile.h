@@ -56,7 +56,7 @@ public:
     const ProjectileData& data;
     const WeakRef<Character> attacker;
     Transform& transform;
-    Event<bool> projectileEnded;  // the argument tells whether it has hit a fighter
+    Event<bool> projectileEnded;  // the argument tells whether a hit has ended it
 
 private:
     bool CanHit(const Character& defender);

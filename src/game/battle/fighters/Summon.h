@@ -50,7 +50,8 @@ public:
     }
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const;
     Task<> ScaleTo(float to, double seconds);
-    // Returns enemies of the owner in range, including their body radius.
+    // Return the owner's enemies or allies in range, including their body radius. The owner itself
+    // is one of the allies.
     std::vector<Character*> FindFoes(float reach) const;
     std::vector<Character*> FindAllies(float reach) const;
     void Hit(Character& foe, AttackType type) const;

@@ -7,7 +7,7 @@
 class Character;
 
 // GetFoes returns the living enemies for a player, and the living players for an enemy. GetAllies
-// does the opposite.
+// does the opposite, so its result includes the fighter itself.
 std::vector<Character*> GetFoes(const Character& fighter);
 std::vector<Character*> GetAllies(const Character& fighter);
 
@@ -30,7 +30,7 @@ std::uint64_t FoundPlayerFarthest(const Character& enemy);
 // search radius of players; enemies find players at any distance.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
-// Returns whether a player's attack would reach an enemy.
+// Returns whether an enemy is within a player's attack range, in any direction.
 bool IsEnemyInRange(const Character& enemy, const Character& player);
 
 // Turns towards a target, for one frame. The speed depends on the angle to the target.

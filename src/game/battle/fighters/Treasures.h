@@ -18,7 +18,9 @@ enum class TreasureTrigger {
     AnyTreasureGained,
     // a room with enemies begins, except in the tutorial; for a PlayerBoss: its fight begins
     RoomBegins,
-    AttackBegins,      // the owner starts an attack of any type; for players also on clients
+    // the owner starts an attack of any type; for players also on clients, for a PlayerBoss already
+    // when it chooses the attack
+    AttackBegins,
     RageBeginsOnPeer,  // the owner's rage begins; only for players, on each peer
     // the chance that the owner's next attack is critical is being calculated, and treasures can
     // increase it; also on the owner's client
@@ -30,7 +32,7 @@ enum class TreasureTrigger {
     DamageDealt,
     // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
     BeforeHitTaken,
-    // a hit is about to cost the owner health; a treasure can reduce the damage to 1
+    // an attack is about to cost the owner health; a treasure can reduce the damage to 1
     BeforeDamageTaken,
     HealthChanged,
     HealthLost,

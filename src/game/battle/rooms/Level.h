@@ -32,11 +32,15 @@ public:
     const std::vector<PlacedRoomPiece>& placedPieces;
     NavMesh& navMesh;
     const SpawnPoints spawnPoints;
-    Door* door = nullptr;          // some rooms have none
-    std::vector<Trap*> listTrap;   // in the same order on all peers
-    std::vector<Object*> listNPC;  // clients only; the name of each object is the id of its NPC
-    Object* FindNPC(std::int32_t npcId) const;  // null if this NPC is not in the room
-    void AddCharacterNPC();                     // clients only: creates the room's NPCs
+    Door* door = nullptr;         // some rooms have none
+    std::vector<Trap*> listTrap;  // in the same order on all peers
+    // Clients only: the room's NPCs. The name of each object is the id of its NPC. The order is
+    // that of FindNPCs, because clients send the server indexes in this list.
+    std::vector<Object*> listNPC;
+    // Returns null if this NPC is not in the room. On the lake map, the merchant and the chest have
+    // other ids.
+    Object* FindNPC(std::int32_t npcId) const;
+    void AddCharacterNPC();  // clients only: creates the room's NPCs
 };
 
 const NPCData* GetNPCData(const Object& npc);

@@ -12,7 +12,8 @@ struct PlacedRoomPiece;
 struct RoomDefinition;
 
 // The functions below compute the parts of a room that the rules need: walkable ground, door and
-// start positions. They are the same on servers and clients, except that only clients add NPCs.
+// start positions. They are the same on servers and clients, except that only clients treat NPCs as
+// obstacles.
 
 NavBox GetRoomBounds(const RoomDefinition& definition);
 

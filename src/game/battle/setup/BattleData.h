@@ -58,7 +58,7 @@ public:
     void Init(BattleParticipants participants, Role role, int story = 0);
     BattleDataStruct info;
 
-    // Index of the current room.
+    // Index of the current room. While players are leaving a room, already that of the next one.
     Property<int> indexPass;
     bool IsInLastPass() const;
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
@@ -69,7 +69,7 @@ public:
     bool IsMap(int map) const { return info.map == map; }
 
     bool IsP1() const;  // whether this client's player is player 1
-    // Also available while the companion is disconnected.
+    // Only for clients. Also available while the companion is disconnected.
     const StructUser* GetFriendUserData() const {
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }

@@ -16,7 +16,7 @@ enum class ResultUIType {  // how the battle ended for the player
     LOSE,
     LOSEBOSS,
     LOSERANK,
-    WINGUILDWAR,
+    WINGUILDWAR,  // any result of an attack in the guild war
     WINFRIENDPK,
     LOSEFRIENDPK,
 };
@@ -53,7 +53,7 @@ struct BattleKind {
 
     // A door normally opens when all enemies in the room are dead. These lists contain the indexes
     // of rooms that differ.
-    std::vector<int> roomsWithOpenDoor;   // the door is open from the start
+    std::vector<int> roomsWithOpenDoor;   // only in stories: the door is open from the start
     std::vector<int> roomsWithStoryDoor;  // the story opens the door, not the death of all enemies
 
     // Adds a component to `scene` that runs the story. Called before the first room is built.

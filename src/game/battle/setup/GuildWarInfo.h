@@ -17,7 +17,8 @@ struct GuildWarInfo {
     std::string buff;  // status effects on the next defender, as "id:count" joined by "+"
     std::vector<std::int32_t> defenders;  // user ids; 0 for a member who has deleted their account
 
-    int GetFirstUndefeatedDefender() const { return attackScore / scorePerDefender; }  // index
+    // Returns an index in `defenders`, or their number if all are defeated.
+    int GetFirstUndefeatedDefender() const { return attackScore / scorePerDefender; }
 };
 
 // Parses a text like "1:5+6:20". Stops at the first invalid pair and returns the pairs before it.

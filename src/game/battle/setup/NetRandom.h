@@ -20,6 +20,8 @@ public:
 
     // Both return the next number of a repeated sequence: the numbers 1 to 100 in random order.
     // GetValueWorld is for events that concern all players, GetValuePlayer for those of one player.
+    // The player's client and the server each count their own calls of GetValuePlayer, so both must
+    // make the same calls.
     int GetValueWorld();
     int GetValuePlayer(SlotType slot);
 

@@ -93,9 +93,9 @@ inline std::int32_t ScaleRounded(std::int32_t value, float factor) {
     return RoundToDecimals(factor * static_cast<float>(value));
 }
 
-// Hits all enemies around a summon, `delay` seconds after `sound` has started. If `delay` is short,
-// summons of a PlayerBoss first play a warning sound, so that players have time to escape. Returns
-// whether anybody was in reach.
+// Hits all enemies around a summon, `delay` seconds after `sound` has started. `delay` can be at
+// most 0.8. If it is shorter, summons of a PlayerBoss first play a warning sound, so that players
+// have time to escape. Returns whether anybody was in reach.
 inline Task<bool> HitAllFoesAround(Summon& summon, float reach, float delay, const char* sound,
                                    AttackType type) {
     const float telegraphSeconds = summon.ChooseForPlayerOrBoss(delay, 0.8f);

@@ -17,8 +17,8 @@ public:
     explicit HealthView(Object& object);
     void Start() override;
 
-    // Shows a number if the local player has caused or received the damage or healing. 0 means that
-    // the fighter was immune.
+    // Shows a number if the local player has caused or received the damage or healing. `number` is
+    // negative for healing; 0 means that the fighter was immune.
     void ShowHealthChange(int number, NumberType type, NetId attackerId);
 
     WeakRef<StatusBar> statusBar;  // null after the death of an enemy

@@ -15,7 +15,7 @@ public:
     void Hide(bool isAnimated);
     bool IsBossStatusBar() const { return isBossStatusBar; }
     // Shows an icon beside the player's health bar for a moment: a treasure, or the contents of a
-    // red envelope.
+    // red envelope: `treasureId` is then a HongbaoType.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:

@@ -6,7 +6,8 @@
 class Player;
 
 std::vector<ToyType> GetOwnedToyInstruments(const App& app);
-// Opens the keyboard for one of these toys, after a selection if there are several.
+// Opens the keyboard for one of these toys, after a selection if there are several. The player must
+// own at least one.
 void ChooseAndPlayToyInstrument(App& app);
 
 // A keyboard for a toy instrument. The toy stands in the room as long as the keyboard is open.

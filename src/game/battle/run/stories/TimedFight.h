@@ -12,8 +12,8 @@ class Player;
 // in the first room.
 class TimedFight final : public Component {
 public:
-    // `timeLimitSeconds`: seconds after which the player loses the fight. The remaining time has a
-    // red background when it is below `warningSeconds` seconds.
+    // `timeLimitSeconds`: seconds from the start of the battle after which the player loses. The
+    // remaining time has a red background when it is below `warningSeconds` seconds.
     TimedFight(Object& scene, int timeLimitSeconds, int warningSeconds);
     void Update() override;
 
