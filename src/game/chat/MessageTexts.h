@@ -16,5 +16,5 @@ std::optional<ChatMessage> GetLatestMessage(const Conversation& conversation);
 // Returns the text below the conversation's name in the list of conversations.
 std::string GetConversationPreview(const Conversation& conversation, std::int32_t myId);
 
-// Returns the text that players see when their message is refused.
+// Returns the text that players see when their message to a friend is refused.
 std::string_view GetSendErrorText(std::string_view refusal);

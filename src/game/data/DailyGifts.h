@@ -14,7 +14,7 @@ constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 // times are Unix seconds.
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now);
 
-// Return whether the player can claim the gifts of their guild now. The free gift is not available
-// on the day on which they have joined the guild.
+// Return whether the player can claim the gifts of their guild now. Players who have joined the
+// guild today may have to wait until tomorrow.
 bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now);
 bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now);

@@ -29,7 +29,7 @@ struct DialogueCondition {
 struct DialogueStep {
     enum Kind { SpeakLine, OfferChoice, RunCommand } kind{};
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
-    std::string speaker, text;                  // a variable in the text is written as {$name}
+    std::string speaker, text;                  // the player's name replaces {$name} in the text
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
     // The words of a `do` step: an NPC's ID or a part of the game such as Story, then an action and
     // its arguments. If the first word is SFXShort, the second one is a sound to play.

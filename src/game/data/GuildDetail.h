@@ -40,7 +40,7 @@ struct GuildStats {  // the requesting player as a member of the guild
     std::int32_t user = 0;
     std::int32_t guildId = 0;
     std::int32_t contribution = 0;    // points for supporting the guild
-    std::int32_t rewardProgress = 0;  // percent; at 100 the reward can be claimed
+    std::int32_t rewardProgress = 0;  // percent; from 100 on, the reward can be claimed
     std::int64_t paidAt = 0;  // when the daily gift of the guild's monthly card was last claimed
     std::int64_t freeAt = 0;  // when the free daily gift was last claimed
     std::int64_t joinAt = 0;

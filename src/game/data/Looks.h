@@ -15,7 +15,8 @@ inline constexpr int LookMaxLevel = 30;
 inline constexpr int LookStoryLevel = 10;
 
 // Returns how many copies an item of this quality must have in total to reach each of its levels.
-// Empty for unknown qualities.
+// The first entry is for its lowest level, which depends on the quality. Empty for unknown
+// qualities.
 std::span<const int> GetCopiesForLevels(int quality);
 
 int GetLookLevel(const LookItem& item);  // 0 while its quality is unknown
@@ -32,8 +33,8 @@ std::string GetImageUri(const LookItem& item);
 // Sets the item's quality from the tables, because the game server does not send it.
 LookItem FillInQuality(const Tables& tables, LookItem item);
 
-// Returns how much the item adds to the equipment score, without its gems. Null if the tables do
-// not contain it.
+// Returns how much the item adds to the equipment score, without its gems. Null if the item's
+// quality is not set.
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
 struct LookFacade {  // what screens show about an item
@@ -44,7 +45,7 @@ struct LookFacade {  // what screens show about an item
 };
 
 // Returns what an item and its gems add to the attributes of a player of this level. Empty if the
-// tables do not contain the item's level.
+// item is unknown or its quality is not set.
 AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& item, int playerLevel);
 
 // If `myself` is true, empty and locked gem slots are shown, too. Returns nothing if this version

@@ -23,7 +23,7 @@ struct PromotionItem {  // an offer of a festival
     bool operator==(const PromotionItem&) const = default;
 };
 
-struct PromotionActivity {  // a festival in which the store has special offers
+struct PromotionActivity {  // a festival with special offers
     std::int32_t id = 0;    // 0 if there is none
     std::string title;
     std::vector<PromotionItem> promotions;
@@ -33,7 +33,8 @@ struct PromotionActivity {  // a festival in which the store has special offers
     bool Enabled() const { return id > 0; }
 };
 
-struct PromotionItemReward {  // what a player gets for an offer of a festival
+// What a player gets for an offer of a festival, besides an item or an achievement.
+struct PromotionItemReward {
     std::int32_t star = 0;
     std::int32_t moon = 0;
     std::int32_t moonChest = 0;

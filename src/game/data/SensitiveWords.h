@@ -10,7 +10,7 @@ struct SensiData {  // a row of the table Sensi: a word that players must not us
     RECORD(SensiData, words)
 };
 
-// Finds forbidden words in texts that players write for others.
+// Finds forbidden words. To check a text by a player, call ContainsSensitiveWord.
 class SensitiveWords {
 public:
     explicit SensitiveWords(std::vector<std::string> forbiddenWords);

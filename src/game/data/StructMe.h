@@ -47,9 +47,10 @@ struct StructDream {               // counters and times, for example for chests
     std::int64_t battle = 0;     // time of the last battle that counted towards the daily limit
     // How many battles counted towards the daily limit of full rewards, on the day of the last one.
     std::int32_t battleCount = 0;
-    std::int32_t taskCount = 0;               // wins that were not exchanged for chests yet
-    std::int64_t card = 0;                    // time at which the season card ends
-    std::int64_t giftStar = 0, giftMoon = 0;  // when the daily gifts were last claimed
+    std::int32_t taskCount = 0;  // wins that were not exchanged for chests yet
+    std::int64_t card = 0;       // time at which the season card ends
+    // When the free daily gift was last claimed, and that for owners of a season card.
+    std::int64_t giftStar = 0, giftMoon = 0;
     std::int32_t gemChest = 0;  // gem chests that the player has won and not opened yet
     // Points from battles that were not exchanged for gem chests yet.
     std::int32_t gemCount = 0;

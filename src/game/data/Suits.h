@@ -23,7 +23,8 @@ struct Suit {
 std::span<const Suit> LegendSuits();
 std::span<const Suit> NormalSuits();
 
-const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
+// Returns the item's legendary suit, or null if it has none. The item's quality must be set.
+const Suit* GetLegendSuit(const LookItem& item);
 
 struct SuitState {        // what screens show about a suit
     bool active = false;  // whether the complete suit is equipped

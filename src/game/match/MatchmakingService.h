@@ -19,7 +19,8 @@ public:
     void Start() override;
     void Update() override;
 
-    void SingleAsync();  // searches for a companion among all players
+    // searches for a companion among all players; the player leaves their team
+    void SingleAsync();
     // searches for a battle together with the friend in the player's team
     void TeamAsync(TeamPlayMode mode);
     // call this when the friend has started a search for both players
@@ -64,8 +65,8 @@ private:
 
 bool IsMatchmaking(const App& app);  // always false outside the main scene
 
-// Returns why the player cannot start an activity, such as "玩排位赛", while they are searching for
-// a battle or are in a team. The text is shown to the player. It is empty otherwise.
+// Returns a text for the player if they cannot start an activity, such as "玩排位赛", because they
+// are searching for a battle or are in a team. The text is empty otherwise.
 std::string WhyBusy(const App& app, std::string_view activity);
 
 // Returns why the player cannot change equipment or gems now, or an empty text if they can. During

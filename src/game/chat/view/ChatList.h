@@ -21,13 +21,13 @@ public:
     void AddMessagePage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // only for delivered messages
     void ShowUnsentMessages();
-    // Returns the sequence number of the last message in the list. A new message first gets the
-    // same number, so that it is shown below that message.
+    // Returns the sequence number that a new message gets at first, so that it is shown below the
+    // last message.
     std::int64_t GetNewestSequenceNumber() const;
     std::int64_t GetNewestReceivedSequenceNumber() const;  // of others' messages
 
-    // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
-    // heights.
+    // Call this after changing the list's height because of the keyboard. The parameters are the
+    // keyboard's heights.
     void ResizeForKeyboard(float oldHeight, float newHeight);
     void ScrollToEnd(bool isAnimated);
 

@@ -17,7 +17,7 @@ public:
     // Set before Show. Either `toUserId`, the other player, or `groupId`, the guild, is empty.
     std::string toUserId;
     std::string groupId;
-    std::string name;  // of the player or the guild
+    std::string name;  // of the other player or the guild
 
 private:
     void AddTitle();

@@ -5,7 +5,7 @@
 #include "game/equipment/view/MeCell.h"
 
 // The equipment of the signed-in player or of another one: eight item cells around their avatar,
-// which can be rotated by dragging, and the total score. Its size is 43 x 35 layout units.
+// which can be rotated by dragging, and the total score. Needs a rectangle of 43 x 35 layout units.
 class MeEquip : public Component {
 public:
     explicit MeEquip(Object& object);

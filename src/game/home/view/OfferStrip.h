@@ -17,6 +17,7 @@ private:
     Rect& rect;
 };
 
-// Opens an offer. `isAbleToDestroyInAnimShowing` means that the player can close it while it is
-// still appearing.
+// Opens an offer, but not the rewards for levels: use OpenLevelRewards for them.
+// `isAbleToDestroyInAnimShowing` means that the player can close the offer while it is still
+// appearing.
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

@@ -6,7 +6,7 @@ class App;
 void OpenSettingsScreen(App& app);
 void OpenAccountScreen(App& app);  // the screen on which players can delete their account
 void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts
-void OpenWeb(App& app, const std::string& url);  // shows a page such as the user agreement
+void OpenWeb(App& app, const std::string& url);  // shows only the text of the web page
 void OpenMoreScreen(App& app);  // leads to player search, leaderboards and the like
 void ShowPromotions(App& app);  // the gifts and packs of the current festival
 

@@ -2,7 +2,6 @@
 
 class Rect;
 
-// Add elements that are only visible while the player has a team and is not searching for a battle.
-// Their rectangle must already be placed.
-void AddLeaveTeamButton(Rect& button);
-void ShowFriendStatus(Rect& place);  // a text, only shown while the friend cannot play
+// These elements are only visible while the player has a team and is not searching for a battle.
+void AddLeaveTeamButton(Rect& button);  // adds the action to an existing button
+void ShowFriendStatus(Rect& place);     // a text, only shown while the friend cannot play
