@@ -40,7 +40,8 @@ public:
     const Room* OpenOnPlayerMachine(std::int32_t player, std::uint16_t port);
     // returns null if the battle has ended or failed
     const Room* Find(std::int32_t battleNumber) const;
-    // Returns the number of the open battle to which the player belongs, or 0 if there is none.
+    // Returns the number of the player's battle, or 0 if there is none. The battle may have failed,
+    // see Find.
     std::int32_t FindBattleNumberOfPlayer(std::int32_t player) const;
     const Room* FindJoinableRoom(const std::string& matchRoomId, std::int32_t player);
     void Cancel(std::int32_t battleNumber);

@@ -58,7 +58,7 @@ public:
         return statement.ReadColumn<Column>();
     }
 
-    std::int64_t GetLastInsertedId() const;  // ID of the last row inserted into any table with IDs
+    std::int64_t GetLastInsertedId() const;  // call this directly after inserting a row
 
     bool HasChanges() const;
     bool Commit();  // returns false if there was nothing to commit

@@ -61,8 +61,8 @@ public:
     void Commit();
     void Rollback();
     // Logs a database error. Further errors are not logged until changes have been saved again:
-    // with a full disk, they would use up the last free space. `context` says what failed, such as
-    // a request.
+    // with a full disk, they would use up the last free space. The message starts with `context`,
+    // such as "photo of player 7: ".
     void LogDatabaseError(const Database::Error& error, const std::string& context = "");
 
     // Runs `work` in its own transaction after the current request. If the database cannot be
@@ -75,8 +75,9 @@ public:
         httpServer.ScheduleExtraTick();
     }
 
-    // Runs the slow function `work` in a background thread, where it must not use this server.
-    // `work` returns another function, which then runs in the server's own thread, through Defer.
+    // Runs the slow function `work` in a background thread, where it must not use this server or
+    // throw an exception. `work` returns another function, which then runs in the server's own
+    // thread, through Defer.
     void RunInWorker(std::function<std::function<void()>()> work);
 
     // Moves the server's time. The time stays moved after a restart.

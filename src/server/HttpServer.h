@@ -50,7 +50,7 @@ public:
 
     using Continuation = std::function<void()>;
     // Runs `work` in a background thread, one call at a time. Then runs the continuation that
-    // `work` returns, in the thread that handles the requests.
+    // `work` returns, in the thread that handles the requests. Neither may throw an exception.
     void RunInWorker(std::function<Continuation()> work);
 
     void Poll();          // handles pending events without blocking

@@ -6,5 +6,5 @@
 // them with a message if the request fails. `Unlike` first loads the current relationship. The
 // request continues even if the caller no longer waits for it.
 Task<Response<>> Like(App& app, int userId);
-Task<Response<>> Unlike(App& app, int userId);  // refused if the two have become friends meanwhile
+Task<Response<>> Unlike(App& app, int userId);  // refused if the two are friends
 Task<Response<>> RemoveFriend(App& app, int userId);

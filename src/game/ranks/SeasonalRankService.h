@@ -37,9 +37,10 @@ public:
         int revengeRecordId;  // the lost fight for which this is the rematch, or 0
         bool operator==(const Duel&) const = default;
     };
-    // Starts a duel. The player pays for it as soon as the game server accepts it. If the battle
-    // does not start after that, this service remembers the paid duel for up to an hour: the player
-    // can start it again for free, but cannot start another one before it.
+    // Starts a duel against an opponent from FindOpponents, or a rematch. The player pays for it as
+    // soon as the game server accepts it. If the battle does not start after that, this service
+    // remembers the paid duel for up to an hour: the player can start it again for free, but cannot
+    // start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
     void ClearPaidDuel();                  // call this when the battle has started

@@ -10,7 +10,7 @@ ENUM(OrderState,
      PaidOrAnother,  // either this order or another one was paid
      CalledOff)      // the player has cancelled the payment, or it has failed
 
-// An order that the player may have paid, but that the game server has not confirmed yet.
+// An order that is not settled yet, whether the player has paid it or not.
 struct PendingOrder {
     std::string player;  // the player's ID
     std::string number;

@@ -7,7 +7,7 @@ std::vector<int> CumulativeRechargeList();
 
 // Returns the totals from CumulativeRechargeList that are visible in the list of rewards: all that
 // the player has reached, and those that need less than 2400 yuan more. `total` is what the player
-// has paid so far.
+// has paid so far, in fen.
 std::vector<int> GetPaymentTotalsOfVisibleRewards(int total);
 
 // Returns the total from CumulativeRechargeList whose reward the player can claim next, or 0 after

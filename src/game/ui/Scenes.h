@@ -22,7 +22,7 @@ public:
     // change is in progress.
     void GoScene(LoadType target);
     Event<LoadType> sceneWillUnload;
-    bool isLoading = false;  // true until "LoadScene" has finished the scene change
+    bool isLoading = false;  // true from GoScene until "LoadScene" opens the next scene
 
     // Replaces the current scene without showing the loading screen (the scene "LoadScene") first.
     // Only for the loading screen itself and the start of the program.

@@ -3,11 +3,11 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// The content of a player's profile page: cards one below the other. The signed-in player can edit
-// their own profile here.
+// The content of a player's profile page: cards one below the other.
 class ProfileEarth : public Component {
 public:
-    // Without `user`, it shows the signed-in player. It fills its rectangle and scrolls.
+    // Without `user`, it shows the signed-in player, who can edit the profile here. It fills its
+    // rectangle and scrolls.
     explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});
 
 private:

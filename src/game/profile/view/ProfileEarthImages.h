@@ -2,10 +2,10 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A player's photos, up to six. The signed-in player can add and delete their own here.
+// A player's photos, up to six.
 class ProfileEarthImages : public Component {
 public:
-    // Without `user`, it shows the photos of the signed-in player.
+    // Without `user`, it shows the photos of the signed-in player, who can add and delete them.
     explicit ProfileEarthImages(Object& object, std::shared_ptr<StructUser> user = {},
                                 int photoCount = 6);
 

@@ -15,6 +15,7 @@ void OpenRankedDuelScreen(App& app);
 // Opens the screen with the rewards for ranked duels.
 void OpenSeasonRewards(App& app);
 
-// Starts a ranked duel against the boss that copies the player `userId`, or a rematch if
-// `revengeRecordId` is set. The player has to confirm if it costs star dust.
+// Starts a ranked duel against the boss that copies `userId`, one of the offered opponents, or a
+// rematch if `revengeRecordId` is set. The player has to confirm if it costs star dust. Call
+// `FetchRankedSeason` first, because the price depends on the number of today's duels.
 void ChallengePlayer(App& app, int userId, int revengeRecordId = 0);

@@ -42,5 +42,5 @@ void AddSeasonButton(Rect& header, int index, const char* picture, const char* t
                      std::function<void()> action);
 
 // Changes the button in the screen's navigation bar, which starts a fight. If `isOpen` is false, it
-// is disabled, and its text says why.
+// looks disabled, and its text says why. But taps still emit Screen::onButton.
 void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen);

@@ -16,7 +16,8 @@ public:
     explicit Dialog(Object& object);
     void OnDestroy() override;
 
-    bool showCloseButton = true;  // false: a tap outside of the dialog does not close it either
+    // false: a tap outside of the dialog and, by default, the back key do not close it either
+    bool showCloseButton = true;
     // false: during the first 0.6 seconds, Dismiss does nothing, so that a tap outside of the
     // dialog does not close it
     bool isAbleToDestroyInAnimShowing = true;

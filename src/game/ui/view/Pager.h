@@ -16,7 +16,8 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Loads the list again from the first page. If a page is still loading, this is cancelled.
+    // Starts again with the first page. If the list still has rows, this page is also only loaded
+    // when the player is near their end. If a page is still loading, this is cancelled.
     void Restart();
 
 private:

@@ -5,6 +5,6 @@
 // interpreting it as markup. The label's rectangle must have its final size.
 void SetTruncatedText(Label& label, std::string_view playerText, bool isSparkling = false);
 
-// Shows a player's name on one line, cut off if it is too long. If the player has no name yet, a
-// placeholder is shown.
+// Shows a player's name like SetTruncatedText. If the player has no name yet, a placeholder is
+// shown.
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling = false);
