@@ -447,7 +447,8 @@ void Window::HandleTouch(std::int64_t platformId, FingerEvent::Phase phase,
                         .position = ToGamePixel(windowFraction)});
 }
 
-// Converts a position in the window (0 to 1, from the top left) to a pixel of the game's image.
+// Converts a position in the window (0 to 1, from the top left) to a pixel of the game's image,
+// counted from the bottom left.
 glm::vec2 Window::ToGamePixel(glm::vec2 windowFraction) const {
     const Viewport viewport = ComputeViewport();
     const glm::vec2 pixel =

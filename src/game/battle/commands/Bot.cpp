@@ -21,7 +21,7 @@ static constexpr glm::vec3 behindDoor(0, 0, 0.5f);
 // position this far ahead within this time.
 static constexpr float lookAheadDistance = 0.5f, lookAheadSeconds = 0.5f;
 static constexpr double offerDisplaySeconds = 2.5;
-// seconds without an attack, after which the bot no longer retreats from threats
+// seconds without an attack by the bot, after which it no longer retreats from threats
 static constexpr double retreatTimeout = 4;
 
 Bot& Bot::GetOrCreate(const App& client) {

@@ -14,7 +14,7 @@
 
 using enum BuffNameType;
 
-// Times in seconds, poison in percent
+// Times in seconds
 static constexpr double burnInterval = 2;
 static constexpr double poisonDelay = 3, poisonInterval = 1;
 static constexpr double defaultStoneSeconds = 2.5, playerImmuneSeconds = 0.8;
