@@ -85,7 +85,7 @@ private:
     std::condition_variable_any workAdded;
     std::deque<std::function<HttpServer::Continuation()>> queuedWork;
     std::vector<HttpServer::Continuation> continuations;
-    std::jthread thread;  // declared last, because the thread uses the other members
+    std::jthread thread;
 };
 
 // Keeps large responses in temporary files while they are sent, so that slow clients take up less

@@ -84,7 +84,7 @@ void FriendsVsScreen::ShowTeam() {
     const bool isWithFriend = invites.HasPaired();
     constexpr float distance = 9.5f;     // distance of each figure from the middle, in layout units
     constexpr float feetOffset = 27.4f;  // layout units from the top of the figure to its feet
-    // Position of the feet, as a fraction of the field's height.
+    // Distance from the top of the field to the feet, as a fraction of the field's height.
     constexpr float feetHeight = 0.72f;
     const float middle = playerSurface.size.x / 2;
     const auto placeFigure = [&](const PlayerDisplay& side, float offset) {

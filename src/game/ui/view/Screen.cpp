@@ -212,8 +212,7 @@ void Screen::HandleBackSwipe() {
     // that later drifts sideways remains a scroll.
     const float tapTolerance = maxTapDriftCentimetres * app.Get<Window>().PixelsPerCentimetre();
     if (gestureMode == GestureMode::None && glm::length(distance) > tapTolerance) {
-        // If the finger is dragging a horizontal element, such as a shelf or a text cursor, the
-        // screen does not move.
+        // If the finger is selecting text or turning a player's figure, the screen does not move.
         const bool isToTheRight =
             distance.x > std::abs(distance.y) &&
             !app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Horizontal);
