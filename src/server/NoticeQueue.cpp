@@ -15,8 +15,8 @@
 
 // All times are in seconds.
 
-static constexpr int absenceTimeout = 60;  // players who send no request for this long are offline
-// Players whose connection was closed are offline sooner: this long after their last request. That
+static constexpr int absenceTimeout = 60;  // players who do not poll for this long are offline
+// Players whose connection was closed are offline sooner: this long after their last poll. That
 // leaves them enough time to reconnect.
 static constexpr int disconnectTimeout = 18;
 

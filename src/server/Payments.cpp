@@ -32,8 +32,8 @@ static std::int64_t StartOfToday(const GameServer& server) {
     return TimeStampToStartOfDay(server.clock.Now());
 }
 
-// Returns whether the player has bought the daily pack on that game day. The day on which the pack
-// was ordered counts, even if the payment is confirmed later.
+// Returns whether the player has bought the daily pack on the game day that starts at `day`. The
+// day on which the pack was ordered counts, even if the payment is confirmed later.
 static bool HasBoughtDailyPack(GameServer& server, const PlayerRecord& caller, std::int64_t day) {
     return server.database
         .QueryValue<int>(
@@ -371,7 +371,7 @@ static bool IsSignatureValid(const GameServer& server, std::string_view type,
 }
 
 // Checks a purchase from the phone's own app store, for which there is a receipt instead of an
-// order. A simulated receipt has the form "product:unique text:signature".
+// order. A simulated receipt has the form "productId:unique text:signature".
 template <class Request, int kinds>
 static Reply<typename Request::Data> CheckReceipt(GameServer& server, PlayerRecord& caller,
                                                   const Request& request) {

@@ -77,7 +77,7 @@ void PlayerRecords::SaveChanges() {
 }
 
 // Returns whether the change matters to the client, so that it must reload the account. The guild's
-// reward progress grows with the battles of all members, so it only matters when it becomes full.
+// reward progress grows with the battles of all members, so it only matters whether it is full.
 static bool MustReloadAccount(const PlayerRecord& oldRecord, const PlayerRecord& newRecord) {
     const auto isFull = [](const GuildStats& guild) {
         return guild.rewardProgress >= fullGuildProgress;

@@ -14,8 +14,7 @@
 #include "server/Guilds.h"
 #include "server/PlayerRecords.h"
 
-// Returns whether the player has already sent this complaint about another player today. Clients
-// repeat the request until they get a response.
+// Returns whether the player has already sent this complaint about another player today.
 static bool HasReportedPlayerToday(GameServer& server, std::int32_t reporter,
                                    const ReportRequest& request) {
     return server.database

@@ -35,7 +35,7 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
         return;
     }
     const auto openFilesBefore = server.CountOpenFiles();
-    other.Post(MoveClockRequest{30});  // 30 seconds later, the server answers the phone's request
+    other.Post(MoveClockRequest{30});  // the phone's long poll is overdue, so the server answers it
     for (int tries = 0; tries < 350 && server.CountOpenFiles() >= openFilesBefore; ++tries)
         usleep(100'000);
     CHECK(server.CountOpenFiles() < openFilesBefore);

@@ -40,8 +40,8 @@ SimOptions::SimPlayer MakeEquippedPlayer(std::int32_t weapon,
     return player;
 }
 
-// A boss with a player's equipment, in front of a single player. It does not attack until a test
-// sets `willEnemyAttack`.
+// A boss with a player's equipment, in front of a single player. The boss itself does not attack
+// until a test sets `willEnemyAttack`.
 struct BossFight {
     explicit BossFight(std::vector<std::int32_t> treasures, std::int32_t weapon = 17,
                        float bossDistance = 2)

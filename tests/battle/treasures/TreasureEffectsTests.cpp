@@ -43,8 +43,8 @@ struct Fight : BattleScript {
     static std::int32_t GetLostHealth(const Character& fighter) {
         return fighter.attribute.final.HPMax - fighter.hpState.Get().hp;
     }
-    // From now on, "harm" is the damage that the enemy takes, divided by the first player's current
-    // attack.
+    // From now on, "harm" is the damage that the enemy takes, divided by the attack that the first
+    // player has now.
     void StartMeasuring() {
         healthLostBefore = GetLostHealth(GetEnemy()),
         attackStrengthBefore = GetPlayer1().attribute.final.attack;
