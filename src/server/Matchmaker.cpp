@@ -98,7 +98,7 @@ void Matchmaker::Penalize(Player& player) {
 }
 
 void Matchmaker::SetCurrentPhone(Player& player) {
-    // The same phone's sign-in can arrive again, or later than its next one.
+    // Another sign-in of the same phone does not make it the previous phone.
     if (!server.currentRequest.id.IsFromSameSession(player.signInRequest))
         player.previousPhoneSignIn = player.signInRequest;
     player.signInRequest = server.currentRequest.id;

@@ -5,7 +5,7 @@
 
 // A rendered image. Its colours are multiplied by their alpha, and the top row comes first.
 struct Thumbnail {
-    glm::ivec2 size;  // pixels
+    glm::ivec2 size;
     std::vector<glm::u8vec4> pixels;
 };
 

@@ -9,7 +9,7 @@ struct StructInfos {  // a battle as the game server describes it
     std::int32_t star = 0;    // star dust for a win
     std::int32_t medal = 0;   // medals for a win
     std::int32_t task = 0;    // how many wins a victory counts as
-    std::int32_t factor = 0;  // not used
+    std::int32_t factor = 0;  // not used; the server always sends 1
     std::int32_t mode = 0;    // kind of battle, see TeamPlayMode
     std::string secret;       // authenticates the requesting player in the battle
     RECORD(StructInfos, P1, P2, pvpBoss, seed, room, star, medal, task, factor, mode, secret)

@@ -15,9 +15,8 @@
 static constexpr float safetyMargin = 0.3f;
 static constexpr float reactionSeconds = 0.3f, foresightSeconds = 0.8f;
 
-// Whether the bot notices an attack is decided once at random for each attack. It always notices an
-// attack that started to hit more than 0.4 seconds ago: Threat::progress is 1 at the first hit, and
-// then increases by 1 per second.
+// Whether the bot notices an attack is decided once at random for each attack. But it always
+// notices a dash, hazard or summon that started to hit more than 0.4 seconds ago.
 static constexpr float alwaysNoticedProgress = 1.4f;
 static float HashToFraction(std::uint32_t number) {
     number = (number ^ number >> 16) * 2246822519u;

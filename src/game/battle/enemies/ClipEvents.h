@@ -7,8 +7,8 @@ struct ClipEvent;
 struct Hazard;
 struct Skill;
 
-// Runs an event of an enemy's animation clip, on servers and clients. EnemyView handles sounds and
-// effects.
+// Runs an event of an enemy's animation clip. Call it on each peer; most events only have an effect
+// on the server. EnemyView handles sounds and effects.
 void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 
 // Returns whether the event "Damage SHAPE" uses this area of the skill. Without a shape it uses all

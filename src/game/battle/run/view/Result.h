@@ -35,7 +35,7 @@ private:
     Rect& holder;
     Label* starDustLabel = nullptr;
     Label* medal = nullptr;
-    Rect* moon = nullptr;       // shown after a win
+    Rect* moon = nullptr;       // decoration after a win
     Rect* btnHolder = nullptr;  // button that leads to the home screen
     Rect* btnDoubleWinHolder = nullptr;
     float resultButtonTop = 0;
