@@ -261,6 +261,18 @@ TEST_CASE("a visual effect is removed once its duration is over") {
     CHECK(coin.expired());
 }
 
+TEST_CASE("an endless visual effect ends soon after it was stopped, also if it is stopped again") {
+    OffscreenStage fixture;
+    const WeakRef<RunningEffect> effect = PlayEffect(fixture.OpenStage().object, "BlackHole", {});
+    for (int i = 0; i < 120; ++i) fixture.app.RunFrame();
+    REQUIRE(effect);
+    for (int i = 0; i < 120 && effect; ++i) {
+        effect->Stop();
+        fixture.app.RunFrame();
+    }
+    CHECK(!effect);
+}
+
 TEST_CASE("a single endless particle turns evenly, also when its lifetime repeats") {
     const Effect effect{
         .particleEmitters = {{.lifetime = {1, 1}, .spinSpeed = 90, .isEndless = true}}};

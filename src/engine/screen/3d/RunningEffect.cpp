@@ -21,7 +21,9 @@ void RunningEffect::Update() {
     if (destroysObjectAtEnd && HasEffectEnded()) object.Destroy();
 }
 
-void RunningEffect::Stop() { effectState.stopTime = std::max(effectState.age, 0.001f); }
+void RunningEffect::Stop() {
+    if (effectState.stopTime == 0) effectState.stopTime = std::max(effectState.age, 0.001f);
+}
 
 void RunningEffect::PauseFor(double seconds) {
     if (speed == 0) return;

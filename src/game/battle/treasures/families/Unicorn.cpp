@@ -3,7 +3,8 @@
 // A cloud that poisons enemies. With the treasure RoseScent it also heals fighters on its owner's
 // side.
 static Task<> RunPetCloud(Summon& cloud) {
-    static constexpr double growSeconds = 1, poisonInterval = 0.48, healInterval = 2;  // seconds
+    static constexpr double growSeconds = 1, shrinkSeconds = 0.4;
+    static constexpr double poisonInterval = 0.48, healInterval = 2;  // seconds
     const double duration = cloud.ChooseForPlayerOrBoss(2, 8);
     const std::int32_t poison = cloud.HasTreasure(WideRainbow) ? 11 : 8;
     const float width = cloud.HasTreasure(WideRainbow) ? cloud.ChooseForPlayerOrBoss(12, 16)
@@ -24,6 +25,8 @@ static Task<> RunPetCloud(Summon& cloud) {
         nextHealAt += healInterval;
         for (Character* ally : cloud.FindAllies(width / 2)) cloud.HealByFraction(*ally, 0.005f);
     }
+    cloud.dangerAreas.clear();
+    co_await cloud.ScaleTo(0, shrinkSeconds);
 }
 
 static constexpr NamedSummonScript summons[] = {{"UnicornPetCloud", RunPetCloud}};
