@@ -108,6 +108,28 @@ TEST_CASE("hair does not stick out of a helmet") {
     for (int hairStyle : {7, 8}) CHECK(getHeight(hairStyle) == doctest::Approx(normalHeight));
 }
 
+TEST_CASE("a portrait shows no weapons of the player whom it showed before") {
+    OffscreenClient client;
+    client.app.root.Add<Stage>();
+    auto& figure = client.app.root.AddChild("portrait").Add<DressedFigure>();
+    const auto countVisibleWeapons = [&](int weapon, int top) {
+        StructUser user;
+        EquipItem(user, ItemType::WEAPON, weapon);
+        EquipItem(user, ItemType::TOP, top);
+        figure.Dress(user, {.inPortraitMode = true});
+        const WeaponCharacter& weapons = figure.weapons;
+        int count = 0;
+        for (const WeakRef<Object>& weapon : {weapons.weaponBackRight, weapons.weaponBackLeft})
+            count += weapon && weapon->IsActive();
+        return count;
+    };
+    constexpr int sword = 17, pairOfSwords = 25, unknownTop = 999;
+    CHECK(countVisibleWeapons(pairOfSwords, 1) == 2);
+    CHECK(countVisibleWeapons(sword, 1) == 1);
+    CHECK(countVisibleWeapons(pairOfSwords, 1) == 2);
+    CHECK(countVisibleWeapons(sword, unknownTop) == 0);
+}
+
 TEST_CASE("a player's figure shows the right weapons during each attack") {
     OffscreenClient client;
     client.app.root.Add<Stage>();

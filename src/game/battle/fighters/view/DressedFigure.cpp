@@ -50,6 +50,7 @@ void DressedFigure::Clear() {
     openEyesModel = closedEyesModel = nullptr;
     figure.SetModel(nullptr);
     weapons.ClearWeapon();
+    weapons.Show(WeaponShowType::NONE);  // hides those that ClearWeapon keeps
 }
 
 // The colours in the avatar editor are pale. On a body, those of hair and eyes only look the same
