@@ -6,6 +6,7 @@
 #include "game/battle/enemies/AddEnemy.h"
 #include "game/battle/enemies/Brain.h"
 #include "game/battle/enemies/PlayerBoss.h"
+#include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Bonuses.h"
@@ -15,6 +16,7 @@
 #include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Summon.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/run/BattleNetManager.h"
@@ -242,6 +244,16 @@ TEST_CASE("a boss that copies a player also has that player's pets and mount, wh
     fight.Run(6);
     CHECK(!fight.host.app.Get<Fighters>().HasLiveEnemy());
     CHECK(fight.host.errorLog == "");
+}
+
+TEST_CASE("a poison cloud counts as the same attack as long as it exists") {
+    BossFight fight({});
+    const WeakRef<Summon> cloud =
+        fight.Boss().object.Find<Summons>()->SpawnSummonLocally("UnicornPetCloud", {{}, 0});
+    std::set<std::uint32_t> attackIds;
+    for (; cloud; fight.host.app.RunFrame())
+        for (const Threat& threat : GetThreats(*cloud)) attackIds.insert(threat.attackId);
+    CHECK(attackIds.size() == 1);
 }
 
 TEST_CASE("a boss's pets and treasures do not attack before the boss is visible") {

@@ -188,7 +188,7 @@ std::vector<Threat> GetThreats(const Summon& summon) {
     const auto age = static_cast<float>(summon.GetAge());
     const float progress =
         age < summon.firstHitTime ? age / summon.firstHitTime : 1 + age - summon.firstHitTime;
-    const auto attackId = static_cast<std::uint32_t>((summon.app.loop.clock.time - age) * 60);
+    const auto attackId = static_cast<std::uint32_t>(summon.startedAt * 60);
     std::vector<Threat> threats;
     for (const HitArea& area : summon.dangerAreas)
         threats.push_back({area, summon.transform, progress,

@@ -62,6 +62,7 @@ public:
 
     const WeakRef<Character> owner, target;
     Transform& transform;
+    const double startedAt;
     float size = 1;        // scale of the visual effect
     float beamLength = 0;  // visible length in units, not the reach; 0 for summons without a beam
     int petCloudSoundIndex = 0;        // how many clouds the pet has created before
@@ -74,7 +75,6 @@ public:
     Event<double> hitPauseRequested;  // the effect pauses for this number of seconds after a hit
 
 private:
-    const double startedAt;
     std::optional<Task<>> runningScript;
     bool isOver = false;
 };
