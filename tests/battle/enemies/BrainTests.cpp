@@ -208,23 +208,25 @@ TEST_CASE("a projectile hits only the first player in its way") {
     CHECK(backPlayer.hpState.Get().hp == backPlayer.attribute.final.HPMax);
 }
 
-TEST_CASE("the warning for a slowed enemy's beam fills evenly until the beam hits") {
-    SoloArena arena;
-    Enemy& jellyfish =
-        arena.ReplaceEnemies(121, arena.Me().transform.position + glm::vec3(0, 0, 3));
-    jellyfish.bonuses.Set({BonusSourceKind::Loot}, {.attackSpeed = -0.5f});
-    const auto getProgress = [&] {
-        for (const auto& object : arena.GetScene().fighters.level->object.Children())
-            if (const auto* hazard = object->Find<ActiveHazard>())
-                return GetThreats(*hazard).at(0).progress;
-        const std::vector<Threat> threats = GetThreats(jellyfish);
-        return threats.empty() ? 0.0f : threats[0].progress;
-    };
-    while (getProgress() == 0) arena.host.app.RunFrame();
-    std::vector<float> progress;
-    while (progress.empty() || progress.back() < 1) {
-        arena.host.app.RunFrame();
-        progress.push_back(getProgress());
+TEST_CASE(
+    "the warnings for a slowed enemy's beam and for a thrown sword fill evenly until the hit") {
+    for (const auto& [kind, skill] : {std::pair(121, "Sky"), {138, "Line"}}) {
+        CAPTURE(kind);
+        SoloArena arena;
+        Enemy& enemy =
+            arena.ReplaceEnemies(kind, arena.Me().transform.position + glm::vec3(0, 0, 3));
+        enemy.bonuses.Set({BonusSourceKind::Loot}, {.attackSpeed = -0.5f});
+        REQUIRE(enemy.brain.ForceNextSkill(skill));
+        const auto getProgress = [&] {
+            for (const auto& object : arena.GetScene().fighters.level->object.Children())
+                if (const auto* hazard = object->Find<ActiveHazard>())
+                    return GetThreats(*hazard).at(0).progress;
+            const std::vector<Threat> threats = GetThreats(enemy);
+            return threats.empty() ? 0.0f : threats[0].progress;
+        };
+        std::vector<float> progress = {0};
+        for (; progress.back() < 1; arena.host.app.RunFrame())
+            if (const float now = getProgress(); now > 0) progress.push_back(now);
+        CHECK(progress[progress.size() / 2] == doctest::Approx(0.5).epsilon(0.01));
     }
-    CHECK(progress[progress.size() / 2] == doctest::Approx(0.5).epsilon(0.01));
 }

@@ -151,7 +151,9 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
             .SetYaw(placement.yaw);
         auto& activeHazard = object.Add<ActiveHazard>(enemy, found->second, age);
         activeHazard.playsSound = age == 0 && &placement == &placements.front();
-        if (found->second.origin == Hazard::Caster)
+        // If the hazard waits before it moves, its path was unknown during the wind-up, so the mark
+        // only appears now.
+        if (found->second.origin == Hazard::Caster && placement.after == 0)
             activeHazard.telegraphSeconds =
                 static_cast<float>(app.loop.clock.time - enemy.brain.GetAttackStartTime()) - age;
         if (placement.seconds > 0) {
