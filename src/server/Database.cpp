@@ -202,6 +202,8 @@ static constexpr const char* migrations[] = {
     "UPDATE payOrder SET isGranted = 3 WHERE isGranted = 0;",
     // `day` is the game day on which an order was placed. It is NULL for older orders.
     "ALTER TABLE payOrder ADD COLUMN day INTEGER;",
+    // Earlier versions left banned players in the season's ranking.
+    "UPDATE player SET season = 0 WHERE NOT isListed;",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

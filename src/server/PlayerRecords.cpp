@@ -71,7 +71,7 @@ void PlayerRecords::SaveChanges() {
             "season = ?, seasonScore = ?, guild = ?, record = ? WHERE id = ?",
             player.IsVisibleToOthers(), profile.name, profile.medal, profile.score,
             player.Province(),
-            player.seasonalRank.battleTotal > 0 && !player.isLeaving ? player.season : 0,
+            player.seasonalRank.battleTotal > 0 && player.IsVisibleToOthers() ? player.season : 0,
             player.seasonalRank.myScore, player.guild.guildId, records::ToJson(player), id);
     }
 }

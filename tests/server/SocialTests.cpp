@@ -698,6 +698,27 @@ TEST_CASE("a ranked leaderboard shows the group of fifty players around the play
     CHECK(getGroupRanks(players[50]) == std::pair(51, 53));
 }
 
+TEST_CASE("banned players have no rank in the season and get no prize, unless the ban is lifted") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    for (TestPlayer* player : {&ann, &bob})
+        player->EditRecord([&](PlayerRecord& record) {
+            record.season = GetSeasonAt(world.server.clock.Now()).id;
+            record.seasonalRank = {.myScore = player == &ann ? 2000 : 1000, .battleTotal = 1};
+        });
+    const auto setBannedAndGetBest = [&](bool isBanned) {
+        ann.EditRecord([=](PlayerRecord& record) { record.me.profile.banned = isBanned; });
+        return bob.SendRequest(LoadAllSeasonalRankRequest{}).rankInfos.value().at(0).user;
+    };
+    CHECK(setBannedAndGetBest(true) == bob.id);
+    CHECK(bob.SendRequest(LoadMySeasonalRankRequest{}).status.myRank == 1);
+    CHECK(setBannedAndGetBest(false) == ann.id);
+    CHECK(setBannedAndGetBest(true) == bob.id);
+    world.server.MoveClock(30 * day);
+    CHECK(bob.GetAccount().dream.moonChest0 == 50);
+    CHECK(ann.GetAccount().dream.moonChest0 == 0);
+}
+
 TEST_CASE("season prizes are given exactly once, even if the server is killed meanwhile") {
     World world;
     const std::int32_t season = GetSeasonAt(world.server.clock.Now()).id;
