@@ -175,7 +175,8 @@ static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchu
               scoreAfter = scoreBefore + result.attackScore;
     if (scoreAfter >= side.attackScore) {
         side.attackScore = scoreAfter;
-        side.buff = result.buff;
+        // An attack that has reached no defender reports neither points nor debuffs.
+        if (result.attackScore > 0 || !result.buff.empty()) side.buff = result.buff;
     }
     SkipDeletedDefenders(server, matchup, side);
     other.defenseScore += result.defenseScore;
@@ -194,8 +195,7 @@ void ForfeitGuildAttack(GameServer& server, PlayerRecord& player) {
                         matchup->result == 0 && player.guild.guildId > 0;
     if (!isOpen) return;
     player.attack.isForfeit = true;
-    const std::string buff = matchup->SideOf(player.guild.guildId).buff;
-    EndGuildAttack(server, player, *matchup, {0, pointsPerDefender, buff, {pointsPerDefender}});
+    EndGuildAttack(server, player, *matchup, {0, pointsPerDefender, "", {pointsPerDefender}});
 }
 
 static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup) {

@@ -428,6 +428,26 @@ TEST_CASE("a guild attack whose result is missing counts as lost until the late 
     for (const GuildPkBoss& boss : next.boss) CHECK(boss.profile.user > 0);
 }
 
+TEST_CASE("a guild attack that reaches no defender leaves the effects of earlier attacks") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    world.server.MoveClock(day);
+    const struct {
+        int attackScore;
+        std::string buffBefore, reportedBuff;
+    } attacks[] = {{400, "", "4:1+6:5"},
+                   {0, "4:1+6:5", ""},  // the time was up before the first fight
+                   {100, "4:1+6:5", ""},
+                   {0, "", "4:1"}};
+    for (int member = 0; const auto& [attackScore, buffBefore, reportedBuff] : attacks) {
+        const GuildPkBattle battle = moon.members[member]->SendRequest(GuildPkBattleStartRequest{});
+        CHECK(battle.buff == buffBefore);
+        world.server.MoveClock(60);
+        CHECK(moon.ReportAttack(member++, battle, attackScore, 1000, "1000", reportedBuff) == "");
+    }
+    CHECK(moon.members[4]->SendRequest(GuildPkBattleStartRequest{}).buff == "4:1");
+}
+
 TEST_CASE("guild data of a deleted account contains neither its name nor its photo") {
     World world;
     WarGuild moon(world, "月"), star(world, "星");
