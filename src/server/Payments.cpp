@@ -82,7 +82,7 @@ static std::string GrantSeasonCard(GameServer& server, PlayerRecord& caller) {
     constexpr std::int64_t cardSeconds = 90 * secondsPerDay;
     std::int64_t& expiresAt = caller.me.dream.card;
     expiresAt = std::max(expiresAt, server.clock.Now()) + cardSeconds;
-    DoubleRewardsOfLastRun(server, caller);
+    DoubleRewardsOfCardRun(server, caller);
     AddClamped(caller.me.profile.moon, seasonCardMoon);
     return std::to_string(expiresAt);
 }

@@ -74,6 +74,9 @@ struct PlayerRecord {
     std::int32_t cardRoom = 0;  // value of `room` when the player last ordered a season card
     // The last run. Empty if a season card has doubled its rewards.
     CreditedRun lastRun;
+    // The run in `cardRoom` if the player has played another one since then. Empty if a season card
+    // has doubled its rewards.
+    CreditedRun cardRun;
     std::int32_t unpaidDuels = 0;  // number of snowball fights that were won and not rewarded yet
 
     std::int32_t season = 0;  // ID of the season to which `seasonalRank` belongs
@@ -88,7 +91,7 @@ struct PlayerRecord {
     bool isLeaving = false;  // whether the player has deleted the account but can still restore it
 
     RECORD(PlayerRecord, me, day, guild, isAnnounced, guildWarTreasures, attack, warReadAt,
-           isGuildMuted, room, cardRoom, lastRun, unpaidDuels, season, seasonalRank, duel,
+           isGuildMuted, room, cardRoom, lastRun, cardRun, unpaidDuels, season, seasonalRank, duel,
            fightsUnread, diffusedBy, playersBrought, hasNewPlayerPack, isMuted, isLeaving)
 
     std::int32_t Id() const { return me.profile.user; }

@@ -50,6 +50,8 @@ static void RewardRunPlayer(GameServer& server, std::int32_t room, const PlayedR
     const bool isOverDailyLimit = !IsUnderBattleLimit(player->me);
     const CreditedRun run{room,
                           CalculateReward(result.outcome, GetWinReward(hasCard), isOverDailyLimit)};
+    // The season card that the player has ordered for the previous run may still be paid.
+    if (player->lastRun.room == player->cardRoom) player->cardRun = player->lastRun;
     player->lastRun = hasCard ? CreditedRun{} : run;
     AddReward(*player, run.brought);
     SendRewardNotice(server, *player, run);
@@ -143,9 +145,10 @@ void CreditReport(GameServer& server, const BattleReport& report) {
                     : RewardRunPlayers(server, room, playedRuns);
 }
 
-void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player) {
-    if (player.lastRun.room != player.cardRoom) return;
-    const auto [room, reward] = std::exchange(player.lastRun, {});
+void DoubleRewardsOfCardRun(GameServer& server, PlayerRecord& player) {
+    CreditedRun& run = player.lastRun.room == player.cardRoom ? player.lastRun : player.cardRun;
+    if (run.room != player.cardRoom) return;
+    const auto [room, reward] = std::exchange(run, {});
     if (reward == RunReward{}) return;
     AddReward(player, reward);
     SendRewardNotice(server, player, {room, GetDoubledReward(reward)});

@@ -34,6 +34,6 @@ void RewardRunPlayers(GameServer& server, const StructInfos& room,
 // Lets the winner of a snowball fight claim moon dust, and counts their wins against this friend.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
-// Doubles the rewards of the player's last run if they ordered a season card during it or on its
-// result screen.
-void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player);
+// Doubles the rewards of the run for which the player has ordered a season card: during the run or
+// on its result screen.
+void DoubleRewardsOfCardRun(GameServer& server, PlayerRecord& player);

@@ -15,8 +15,8 @@ namespace {
 struct MatchWorld : World {
     TestPlayer ann{*this, "ann"}, bob{*this, "bob"}, cat{*this, "cat"};
 
-    void EndRun(RunOutcome first, RunOutcome second) {
-        StructInfos room{.room = 7};
+    void EndRun(RunOutcome first, RunOutcome second, std::int32_t number = 7) {
+        StructInfos room{.room = number};
         room.P1.emplace().profile.user = ann.id;
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
@@ -154,6 +154,28 @@ TEST_CASE(
         }
         CHECK(ann.GetAccount().profile.medal == factor);
         CHECK(ann.GetAccount().dream.gemCount == factor);
+    }
+}
+
+TEST_CASE("a season card doubles the run that it was ordered for, even if it is paid later") {
+    for (const bool isOrderedAgain : {false, true}) {
+        MatchWorld world;
+        TestPlayer& ann = world.ann;
+        const int starBefore = ann.GetAccount().profile.star;
+        const auto playRun = [&](std::int32_t number, RunOutcome outcome) {
+            ann.SendRequest(ReturnFromBattleRequest{});
+            ann.EditRecord([=](PlayerRecord& record) { record.room = number; });
+            world.EndRun(outcome, outcome, number);
+        };
+        playRun(7, RunOutcome::Won);  // 12 star dust
+        std::string order = ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo;
+        playRun(8, RunOutcome::LostInLastRoom);  // 6 star dust
+        if (isOrderedAgain) order = ann.SendRequest(WechatCardPrepayRequest{}).outTradeNo;
+        playRun(9, RunOutcome::Lost);
+        for (int time = 0; time < 2; ++time)
+            ann.SendRequest(WechatCardCheckPayRequest{world.ReportPayment(order)});
+        CHECK(ann.GetAccount().profile.star - starBefore ==
+              (isOrderedAgain ? 12 + 2 * 6 : 2 * 12 + 6));
     }
 }
 
