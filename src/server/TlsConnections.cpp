@@ -121,25 +121,30 @@ TlsConnections::Context TlsConnections::CreateContext() const {
     return newContext;
 }
 
+// OpenSSL calls this before and after it reads from a socket, and fails if the result is negative.
+// Checks the first bytes after the header of a client's hello: the type and the length of the
+// message.
+static long CheckStartOfHello(BIO* socket, int operation, const char* data, std::size_t, int, long,
+                              int result, std::size_t* size) {
+    if (operation != (BIO_CB_READ | BIO_CB_RETURN) || result <= 0) return result;
+    BIO_set_callback_ex(socket, nullptr);
+    constexpr int maxMessageSize = 8 << 10;
+    const auto* message = reinterpret_cast<const unsigned char*>(data);
+    const bool isValid =
+        *size >= 4 && (message[1] * 256 + message[2]) * 256 + message[3] <= maxMessageSize;
+    return isValid ? result : -1;
+}
+
 // Closes the connection if a client's hello is longer than those of real clients, or does not start
-// in its first record. OpenSSL would reserve 150 KB for the message before it arrives. `header` is
-// the header of a record that has just arrived.
-static void CheckHello(SSL* connection, const unsigned char* header) {
-    // The record's header begins with its type and ends with its length. The message begins with
-    // its type and its length.
+// in its first record. OpenSSL would reserve 150 KB for the message before it arrives. `recordType`
+// is the type of a record whose header has just arrived.
+static void CheckHello(SSL* connection, unsigned char recordType) {
     // With TLS 1.3, the server can ask for a second hello. All other records then have another
     // type.
     const bool isSecondHello =
-        SSL_get_state(connection) == TLS_ST_EARLY_DATA && header[0] == SSL3_RT_HANDSHAKE;
-    if (SSL_get_state(connection) != TLS_ST_BEFORE && !isSecondHello) return;
-    constexpr int maxMessageSize = 8 << 10;
-    std::array<unsigned char, 4> message;
-    const int socket = SSL_get_fd(connection);
-    const bool isValid =
-        header[3] * 256 + header[4] >= int(message.size()) &&
-        recv(socket, message.data(), message.size(), MSG_PEEK) == int(message.size()) &&
-        (message[1] * 256 + message[2]) * 256 + message[3] <= maxMessageSize;
-    if (!isValid) shutdown(socket, SHUT_RDWR);  // libevent then closes the socket
+        SSL_get_state(connection) == TLS_ST_EARLY_DATA && recordType == SSL3_RT_HANDSHAKE;
+    if (SSL_get_state(connection) == TLS_ST_BEFORE || isSecondHello)
+        BIO_set_callback_ex(SSL_get_rbio(connection), CheckStartOfHello);
 }
 
 // OpenSSL calls this for each part of a message.
@@ -149,7 +154,7 @@ void TlsConnections::OnMessage(int isSent, int, int contentType, const void* dat
     if (SSL_is_init_finished(connection))
         static_cast<TlsConnections*>(self)->readyConnections[connection] = SteadyClock::now();
     else
-        CheckHello(connection, static_cast<const unsigned char*>(data));
+        CheckHello(connection, *static_cast<const unsigned char*>(data));
 }
 
 bufferevent* TlsConnections::CreateConnection(event_base* eventBase) {

@@ -116,18 +116,37 @@ TEST_CASE("clients resume their session after a restart of the server, but only 
     }
 }
 
+using namespace std::string_literals;
+
+// A hello of TLS 1.3 without a key, for which the server requests a second hello.
+static const std::string helloWithoutKey =
+    "\x16\x03\x01\x00\x4C\x01\x00\x00\x48\x03\x03"s + std::string(32, 'r') +
+    "\x00\x00\x02\x13\x01\x01\x00\x00\x1D\x00\x2B\x00\x03\x02\x03\x04"s +
+    "\x00\x0A\x00\x04\x00\x02\x00\x1D\x00\x0D\x00\x04\x00\x02\x04\x03\x00\x33\x00\x02\x00\x00"s;
+
+TEST_CASE("a client's hello may arrive in two parts, but must still not be too long") {
+    const TestFolder folder;
+    const Settings settings = MakeTestSettings(folder, true);
+    const ServerProcess server(folder.path, settings);
+    for (const bool isTooLong : {false, true}) {
+        const std::string hello =
+            isTooLong ? "\x16\x03\x01\x00\x04\x01\x01\xFF\xF0"s : helloWithoutKey;
+        Connection phone(server.port);
+        phone.SendBytes(hello.substr(0, 5));  // only the record's header
+        usleep(100'000);
+        phone.SendBytes(hello.substr(5));
+        errno = 0;
+        CHECK(phone.Receive().empty() == isTooLong);
+        CHECK(errno != EAGAIN);  // the server has responded or closed the connection
+    }
+}
+
 TEST_CASE("clients that never finish their handshake do not fill the server's memory") {
-    using namespace std::string_literals;
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder, true);
     const OpenFileLimit fileLimit(12'000);
     ServerProcess server(folder.path, settings);
     const int memoryBefore = server.GetMemoryInMegabytes();
-    // A hello of TLS 1.3 without a key, for which the server requests a second hello.
-    const std::string helloWithoutKey =
-        "\x16\x03\x01\x00\x4C\x01\x00\x00\x48\x03\x03"s + std::string(32, 'r') +
-        "\x00\x00\x02\x13\x01\x01\x00\x00\x1D\x00\x2B\x00\x03\x02\x03\x04"s +
-        "\x00\x0A\x00\x04\x00\x02\x00\x1D\x00\x0D\x00\x04\x00\x02\x04\x03\x00\x33\x00\x02\x00\x00"s;
     const struct {
         std::string firstBytes;
         std::size_t strangerCount;
