@@ -49,6 +49,21 @@ TEST_CASE(
 }
 
 TEST_CASE(
+    "a player can still fight a paid duel if the app restarts before the battle has started") {
+    World world;
+    TestPlayer bob(world, "bob");
+    PhonePlayer ann(world, "ann");
+    REQUIRE(ann.Await(ann.season.FindOpponents()));
+    const auto paid = ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0));
+    HeadlessClient restarted("http://127.0.0.1:" + std::to_string(world.server.Port()),
+                             ann.storageFolder);
+    restarted.runAfterFrame = ann.runAfterFrame;
+    REQUIRE(restarted.Await(restarted.account.InfoMe()));
+    const auto duel = restarted.Await(restarted.season.StartSeasonalRankMatch(bob.id, 0));
+    CHECK(duel.data.token == paid.data.token);
+}
+
+TEST_CASE(
     "a duel that the server confirms after the player has signed out is not kept for the next "
     "player on the phone") {
     World world;

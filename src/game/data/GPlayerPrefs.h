@@ -48,6 +48,8 @@ public:
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedDuelReport{*this, ":DuelReport"};
+    // A ranked duel that the player has paid for, but whose battle has not started yet, as JSON.
+    const Value<std::string> paidDuel{*this, ":PaidDuel"};
 
     // Unread applications to the player's guild, and the id of the newest application that was
     // read.

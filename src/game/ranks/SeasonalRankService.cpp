@@ -18,7 +18,6 @@ SeasonalRankService::SeasonalRankService(App& app) : app(app) {
     app.Get<Api>().loggedOut.Listen(*this, [this] {
         playersInMyGroup.Set({});
         season.Set({});
-        payment.reset();
     });
 }
 
@@ -68,7 +67,8 @@ Task<Response<SeasonalRankBossRsp>> SeasonalRankService::RequestDuel(Duel reques
         // before the request, because the response may arrive late.
         const std::int64_t paymentValidUntil = app.Get<WallClock>().Now() + duelTimeout;
         const auto savePayment = [=, this](const SeasonalRankBossRsp& duel) {
-            payment = {requested, duel, paymentValidUntil};
+            const DuelPayment payment{requested, duel, paymentValidUntil};
+            app.Get<GPlayerPrefs>().paidDuel.Set(records::ToJson(payment));
         };
         const Data& data = app.Get<Data>();
         const std::weak_ptr<StructUser> player = data.me;
@@ -78,17 +78,25 @@ Task<Response<SeasonalRankBossRsp>> SeasonalRankService::RequestDuel(Duel reques
         if (response) savePayment(response.data);
         if (!PaidDuel()) co_return response;
     }
-    if (PaidDuel() != requested) co_return {RequestStatus::Refused, 0, "HasPaidDuel"};
+    const auto payment = FindPayment();
+    if (!payment || payment->duel != requested)
+        co_return {RequestStatus::Refused, 0, "HasPaidDuel"};
     SeasonalRankBattleToken = payment->response.token;
     co_return {RequestStatus::Ok, 0, "", payment->response};
 }
 
-std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
-    if (!payment || app.Get<WallClock>().Now() >= payment->paymentValidUntil) return {};
-    return payment->duel;
+std::optional<SeasonalRankService::DuelPayment> SeasonalRankService::FindPayment() const {
+    auto payment = records::TryFromJson<DuelPayment>(app.Get<GPlayerPrefs>().paidDuel.Get());
+    if (payment && app.Get<WallClock>().Now() >= payment->paymentValidUntil) payment.reset();
+    return payment;
 }
 
-void SeasonalRankService::ClearPaidDuel() { payment.reset(); }
+std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
+    const auto payment = FindPayment();
+    return payment ? std::optional(payment->duel) : std::nullopt;
+}
+
+void SeasonalRankService::ClearPaidDuel() { app.Get<GPlayerPrefs>().paidDuel.Set(""); }
 
 int SeasonalRankService::CountDuelsToday() const {
     return app.Get<Data>().account.Get().season.battle;

@@ -32,14 +32,15 @@ public:
     // after the season.
     int GetSeasonDaysLeft(std::int64_t now) const;
 
-    struct Duel {             // a duel against a boss that copies another player
-        int enemy;            // user id of the player whom the boss copies
-        int revengeRecordId;  // the lost fight for which this is the rematch, or 0
+    struct Duel {                 // a duel against a boss that copies another player
+        int enemy = 0;            // user id of the player whom the boss copies
+        int revengeRecordId = 0;  // the lost fight for which this is the rematch, or 0
+        RECORD(Duel, enemy, revengeRecordId)
         bool operator==(const Duel&) const = default;
     };
     // Starts a duel against an opponent from FindOpponents, or a rematch. The player pays for it as
-    // soon as the game server accepts it. If the battle does not start after that, this service
-    // remembers the paid duel for up to an hour: the player can start it again for free, but cannot
+    // soon as the game server accepts it. If the battle does not start after that, this phone
+    // stores the paid duel for up to an hour: the player can start it again for free, but cannot
     // start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
@@ -67,7 +68,8 @@ private:
     struct DuelPayment {
         Duel duel;
         SeasonalRankBossRsp response;
-        std::int64_t paymentValidUntil;
+        std::int64_t paymentValidUntil = 0;
+        RECORD(DuelPayment, duel, response, paymentValidUntil)
     };
-    std::optional<DuelPayment> payment;
+    std::optional<DuelPayment> FindPayment() const;
 };
