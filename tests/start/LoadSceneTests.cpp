@@ -234,6 +234,19 @@ TEST_CASE(
     CHECK(&LoadingScreen::GetTopCanvas(app) == &newCanvas);
 }
 
+TEST_CASE("a toast stays visible while the next scene loads") {
+    const TestFolder folder;
+    App app;
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    auto& scenes = app.Get<Scenes>();
+    REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
+    ToastPlayer(app, "赞好了！");
+    REQUIRE(WaitFor(app, [&] { return FindByText(app, "赞好了！"); }));
+    scenes.GoScene(LoadType::LOGIN);
+    REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoadScene"); }));
+    CHECK(FindByText(app, "赞好了！"));
+}
+
 TEST_CASE(
     "if a battle's music is missing, the client shows the file's name, and the player can retry") {
     const TestFolder folder;
