@@ -200,7 +200,13 @@ TEST_CASE("a player who is signed out while a battle loads returns to the sign-i
     REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoadScene"); }));
     for (int i = 0; i < 10; ++i) app.RunFrame();
     app.Get<MatchData>().isInOrEnteringBattleScene = true;
-    Logout(app);
+    SUBCASE("by the game") { Logout(app); }
+    SUBCASE("by the app around the game, which runs the chat") {
+        app.Get<Platform>().OnMessage(
+            R"({"MessageId":"2005","Param1":"0","Param2":"0","Param3":"0",)"
+            R"("StringParam1":null,"StringParam2":null,"StringParam3":null})");
+    }
+    CHECK(!app.Get<Storage>().HasKey("token"));
     CHECK(!app.Get<MatchData>().isInOrEnteringBattleScene);
     CHECK(WaitFor(app, [&] { return !scenes.isLoading; }));
     CHECK(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene"); }));

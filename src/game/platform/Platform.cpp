@@ -6,8 +6,7 @@
 #include "engine/core/Numbers.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/data/Data.h"
-#include "game/ui/Scenes.h"
+#include "game/platform/Sdks.h"
 
 void Platform::SendMessageToHost(const PlatformMessage& message) const {
     if (sendToHost) sendToHost(message);
@@ -91,7 +90,7 @@ void Platform::HandleMessage(const PlatformMessage& message) const {
             if (message.param1 == 0) ToastPlayer(app, "没有安装微信……");
             break;
         case IM_LOGOUT:
-            app.Get<Scenes>().GoScene(LoadType::LOGIN);
+            Logout(app);
             break;
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
