@@ -643,8 +643,17 @@ TEST_CASE(
     CHECK(bob.shownMessages.toasts.back() == "匹配时无法加入……");
     CHECK(!bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil({&bob}, [&] { return bob.matchmaking->IsClickable(); }));
-    bob.matchmaking->CancelMatchmakingAsync();
-    CHECK(PlayUntil({&bob}, [&] { return bob.invites.pendingInvitation.Get().has_value(); }));
+    bool isInTeam = false;
+    SUBCASE("the player cancels the search") { bob.matchmaking->CancelMatchmakingAsync(); }
+    SUBCASE("but not if the search ends because another friend has joined the player's team") {
+        BattleClient eve(world, "eve");
+        MakeFriends(bob, eve);
+        TeamUp(bob, eve);
+        isInTeam = true;
+    }
+    REQUIRE(PlayUntil({&bob}, [&] { return !bob.matchmaking->IsMatchmaking(); }));
+    for (int frame = 0; frame < 2; ++frame) bob.Frame();
+    CHECK(bob.invites.pendingInvitation.Get().has_value() == !isInTeam);
 }
 
 TEST_CASE("teams: two friends who invite each other are in one team") {

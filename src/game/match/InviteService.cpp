@@ -85,8 +85,8 @@ Task<> InviteService::Accept(Invitation invitation) {
     if (IsMatchmaking(app)) {
         ToastPlayer(app, "匹配时无法加入……");
         co_await Until(app.loop, [this] { return !IsMatchmaking(app); });
-        // Shows the invitation again, unless the player has found a battle.
-        if (app.Get<Scenes>().IsHome() && data.IsSignedIn(player))
+        // Shows the invitation again, unless the player has found a battle or is now in a team.
+        if (app.Get<Scenes>().IsHome() && !HasPaired() && data.IsSignedIn(player))
             pendingInvitation.Set(invitation);
         co_return;
     }

@@ -33,7 +33,7 @@ public:
     // The invitation to show to the player, if there is one. Set it to nothing to decline.
     Property<std::optional<Invitation>> pendingInvitation;
     // Joins the team. A player who is searching for a battle cannot join: the invitation is then
-    // shown again if the search ends without a battle.
+    // shown again after the search, unless the player is in a battle or another team by then.
     void InviteAccept(Invitation invitation);
     // emitted when the player has accepted an invitation and joined the team
     Event<TeamPlayMode> joined;
