@@ -425,3 +425,13 @@ TEST_CASE_FIXTURE(CanvasClient, "the fonts contain every character of the game's
         FAIL_CHECK("content/fonts/letters.txt lacks " << EncodeUtf8({&letter, 1}) << ", used in "
                                                       << file);
 }
+
+TEST_CASE_FIXTURE(CanvasClient, "an image with too many pixels is not decoded") {
+    const ByteView png = *app.Get<AssetGroups>().FindSprite("star");
+    const Bitmap star = DecodePicture(png);
+    const std::string jpeg = EncodeJpeg(star);
+    for (const ByteView file : {png, std::as_bytes(std::span(jpeg))}) {
+        CHECK(DecodePicture(file, 0, star.pixels.size()).size == star.size);
+        CHECK(DecodePicture(file, 0, star.pixels.size() - 1).pixels.empty());
+    }
+}

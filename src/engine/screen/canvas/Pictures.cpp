@@ -32,12 +32,24 @@ static Bitmap ToBitmap(const RgbImage& photo) {
     return bitmap;
 }
 
+// Reads the size from the file's header, because the decoder allocates memory for all pixels at
+// once.
+static bool IsPngWithin(std::string_view file, std::size_t maxPixels) {
+    static constexpr std::string_view start("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16);
+    if (!file.starts_with(start) || file.size() < start.size() + 8) return false;
+    std::size_t sides[] = {0, 0};  // width and height, of four bytes each
+    for (int i = 0; i < 8; ++i)
+        sides[i / 4] = sides[i / 4] << 8 | static_cast<unsigned char>(file[start.size() + i]);
+    return sides[0] * sides[1] <= maxPixels;
+}
+
 Bitmap DecodePicture(ByteView file, int minSide, std::size_t maxPixels) {
     const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
     if (text.starts_with("\xff\xd8")) {
         const auto photo = DecodeJpeg(text, minSide, maxPixels);
         return photo ? ToBitmap(*photo) : Bitmap();
     }
+    if (maxPixels != anyPixelCount && !IsPngWithin(text, maxPixels)) return {};
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
     SDL_RWops* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
     const Surface decodedImage(stream ? IMG_Load_RW(stream, 1) : nullptr, SDL_FreeSurface);

@@ -67,9 +67,12 @@ private:
     int decodedPixelCount = 0;  // of new images in this frame
 };
 
-// Decodes an image file, such as a PNG or JPEG. Returns an empty bitmap if the file is invalid, or
-// if it is a JPEG with more than `maxPixels`. If `minSide` is not 0, a large JPEG is decoded at a
-// reduced size, whose shorter side has at least `minSide` pixels.
-Bitmap DecodePicture(ByteView file, int minSide = 0, std::size_t maxPixels = 1 << 30);
+constexpr std::size_t anyPixelCount = 1 << 30;
+
+// Decodes an image file, such as a PNG or JPEG. Returns an empty bitmap if the file is invalid. If
+// `minSide` is not 0, a large JPEG is decoded at a reduced size, whose shorter side has at least
+// `minSide` pixels. Set `maxPixels` for files from the network: larger images are then rejected,
+// and so are formats other than PNG and JPEG.
+Bitmap DecodePicture(ByteView file, int minSide = 0, std::size_t maxPixels = anyPixelCount);
 std::string EncodeJpeg(const Bitmap& bitmap);
 Bitmap ShrinkBitmap(const Bitmap& source, glm::ivec2 size);

@@ -72,7 +72,7 @@ void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
     constexpr int side = 1024;
-    // Limits the memory that a JPEG from the network can use. Other formats have no limit.
+    // Limits the memory that an image from the network can use.
     constexpr std::size_t maxPixels = 4 * side * side;
     auto photo =
         std::make_shared<Bitmap>(DecodePicture(std::as_bytes(std::span(bytes)), side, maxPixels));
