@@ -2,11 +2,14 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
+#include "engine/records/Json.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Touch.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
+#include "game/chat/view/Messages.h"
 #include "game/data/Data.h"
+#include "game/data/GameDay.h"
 #include "game/data/StructUser.h"
 #include "game/data/UserData.h"
 #include "tests/TestFolder.h"
@@ -136,4 +139,25 @@ TEST_CASE("each message in a guild's chat shows the name of its sender") {
     };
     countNames(chat.list->object);
     CHECK(nameCount == 3);
+}
+
+TEST_CASE("the times in the list of chats get a date at midnight") {
+    ChatListFixture chat;
+    const App& app = chat.phone.app;
+    auto& clock = app.Get<WallClock>();
+    const std::int64_t midnight = TimeStampToStartOfDay(clock.Now()) + 18 * 3600;
+    clock.SyncToServerTime(midnight - 60);
+    app.Get<Data>().me = std::make_shared<StructUser>();
+    app.Get<Data>().me->userId = 7;
+    const Conversation conversation{.conversationID = "si_7_8",
+                                    .latestMsgSendTime = (midnight - 120) * 1000};
+    app.Get<Storage>().SetString("Conversations:7", records::ToJson(std::vector{conversation}));
+    const auto& list = chat.phone.root.AddChild("chats").Place(43, 80, 0, 0).Add<Messages>();
+    const auto getShownTime = [&] {
+        chat.phone.Play(1);
+        return list.cells.front()->object.Child("time")->Find<Label>()->text;
+    };
+    CHECK(getShownTime() == "23:58");
+    clock.SyncToServerTime(midnight + 60);
+    CHECK(getShownTime() != "23:58");
 }

@@ -8,8 +8,7 @@
 #include "game/chat/MessageTexts.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
-#include "game/data/MyAccount.h"
-#include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/match/view/FriendTiles.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/LoadingPlaceholder.h"
@@ -137,9 +136,12 @@ Messages::Messages(Object& object)
     });
     rectScroll.scrollPositionChanged.Listen(*this,
                                             [this](float) { LoadMoreConversationsIfNeeded(); });
-    // Updates the times when a new game day starts: "16:23" then becomes "12-30 16:23".
-    app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
-                                  [this](std::int64_t) { UpdateConversationRows(); });
+}
+
+// Fills the rows, and updates their times at midnight: "16:23" then becomes "12-30 16:23".
+void Messages::Update() {
+    const std::string today = TimestampToDate(app.Get<WallClock>().Now());
+    if (std::exchange(lastUpdateDate, today) != today) UpdateConversationRows();
 }
 
 Messages::Cell& Messages::MakeCell(Object& object) { return object.Add<ConversationRow>(); }

@@ -10,6 +10,7 @@ class ConversationRow;
 class Messages : public TableView<Conversation> {
 public:
     explicit Messages(Object& object);
+    void Update() override;
 
 private:
     Cell& MakeCell(Object& object) override;
@@ -25,4 +26,5 @@ private:
     ConversationRow& guildConversationRow;
     Rect& emptyHolder;
     Rect& loadingPlaceholder;
+    std::string lastUpdateDate;
 };
