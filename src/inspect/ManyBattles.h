@@ -26,9 +26,9 @@ auto SimulateBattlesInParallel(int count, Play play) {
 }
 
 struct Percentiles {
-    double median = 0;  // half of the values are below this one
-    double least = 0;   // 10 % of the values are below this one
-    double most = 0;    // 10 % of the values are above this one
+    double median = 0;
+    double least = 0;  // 10 % of the values are below this one
+    double most = 0;   // 10 % of the values are above this one
     RECORD(Percentiles, median, least, most)
 };
 

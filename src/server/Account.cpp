@@ -35,7 +35,7 @@ static Reply<StructUserRaw> GetPlayerInfo(GameServer& server, const PlayerRecord
     return user;
 }
 
-// Returns whether the player may complete this step of the sign-up now.
+// New players must complete the steps in order, but can repeat earlier ones.
 static bool CanCompleteWelcomeStep(const PlayerRecord& caller, int step) {
     return caller.me.profile.welcome >= step - 1;
 }

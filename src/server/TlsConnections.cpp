@@ -135,9 +135,9 @@ static long CheckStartOfHello(BIO* socket, int operation, const char* data, std:
     return isValid ? result : -1;
 }
 
-// Closes the connection if a client's hello is longer than those of real clients, or does not start
-// in its first record. OpenSSL would reserve 150 KB for the message before it arrives. `recordType`
-// is the type of a record whose header has just arrived.
+// Closes the connection if a client's hello is longer than those of real clients, because OpenSSL
+// would reserve 150 KB for it before it arrives. `recordType` is the type of a record whose header
+// has just arrived.
 static void CheckHello(SSL* connection, unsigned char recordType) {
     // With TLS 1.3, the server can ask for a second hello. All other records then have another
     // type.

@@ -125,5 +125,6 @@ struct ScriptedEvening : TwoPhones {
     const LostMessage loss;
 };
 
-// Returns the data of both phones and of the server, without times.
+// Returns a summary, without times, to compare two evenings: what both phones know, the players'
+// records on the server, and the number of rows in some of its tables.
 nlohmann::json GetFinalState(ScriptedEvening& evening);

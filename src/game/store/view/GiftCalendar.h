@@ -14,7 +14,7 @@ class GiftCalendar : public Screen {
 public:
     struct GiftCalendarTexts {
         std::string title;
-        const char* subtitleWithoutCard;  // below the title, for players who have no card
+        const char* subtitleWithoutCard;  // others see here how many days their card is valid
         // Picture with icons beside `benefits`. Empty if the texts in `benefits` contain icons
         // themselves.
         const char* cardBenefitsImage;
