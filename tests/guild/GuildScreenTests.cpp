@@ -8,9 +8,11 @@
 #include "engine/core/WallClock.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/ScrollView.h"
+#include "engine/screen/canvas/TableView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
 #include "game/account/Account.h"
+#include "game/account/requests/GuildRequests.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -21,8 +23,11 @@
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/InputField.h"
+#include "server/Photos.h"
+#include "tests/server/Pictures.h"
 #include "tests/server/World.h"
 #include "tests/ui/GamePhone.h"
+#include "tests/ui/OnlinePhone.h"
 
 namespace {
 
@@ -66,6 +71,44 @@ struct GuildLeaderClient : GamePhone {
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
     Audio& audio = app.Provide<Audio>(app.Provide<AudioMixer>(), app.Get<AssetGroups>());
     GuildDetail guildDetail;
+};
+
+// A client whose player has just founded a guild, and looks at the applications of other players.
+struct GuildApplicationsClient : OnlinePhone {
+    GuildApplicationsClient() {
+        const std::string avatar = std::to_string(ann.id) + "_1";
+        ann.EditRecord([&](PlayerRecord& record) {
+            record.me.profile.moon = 200;
+            REQUIRE(SavePhoto(world.server.database, ann.id, avatar, MakeNoiseJpeg(32, 32)));
+        });
+        guildId = ann.SendRequest(GuildCreateRequest{"梦", {}, avatar}).guild.id;
+        ReloadAccount();
+        const Task<bool> refresh = guild.RefreshMyGuildAsync();
+        WaitFor([&] { return refresh.IsDone(); });
+    }
+    // New players apply one after another. Then the leader's phone learns of it.
+    void Apply(int count) {
+        for (int i = 0; i < count; ++i)
+            TestPlayer(world, "player" + std::to_string(++applicants))
+                .SendRequest(GuildApplyCreateRequest{guildId});
+        guild.ReloadUnreadCounts();
+    }
+    TableViewBase& List() {
+        return *FindElement("VCGuildApplyList", "holder/guildApplyListView")
+                    .object.Find<TableViewBase>();
+    }
+    // Returns the row in which the list shows the player with this number, or null.
+    const Rect* FindRow(int player) {
+        for (const TableViewCellBase* cell : List().cells) {
+            const Object& name = *cell->object.Child("holder")->Child("guildName");
+            if (cell->object.IsSelfActive() &&
+                name.Find<Label>()->text == "player" + std::to_string(player))
+                return &cell->rect;
+        }
+        return nullptr;
+    }
+
+    int guildId = 0, applicants = 0;
 };
 
 }  // namespace
@@ -190,5 +233,39 @@ TEST_CASE_FIXTURE(GuildLeaderClient,
         const Object& toast = *app.root.Child("toasts")->Child("Toast");
         CHECK(toast.Child("text")->Find<Label>()->text == expectedText);
         CHECK(root.object.Child("InputGuildSearch"));
+    }
+}
+
+TEST_CASE_FIXTURE(
+    GuildApplicationsClient,
+    "new applications appear in the open list, even if it is longer than the screen") {
+    Apply(25);
+    OpenGuildApplies(app);
+    Play(2);
+    WaitFor([&] { return FindRow(25) != nullptr; });
+    Play(60);
+    Apply(1);
+    WaitFor([&] { return FindRow(26) != nullptr; });
+    CHECK(guild.newApplyCount.Get() == 0);
+
+    // The rows that the leader is looking at do not move.
+    ScrollView& scroll = List().rectScroll;
+    scroll.SetOffset(app.Get<UiKit>().Dp(40));
+    WaitFor([&] { return FindRow(17) != nullptr; });  // is on the second page
+    Play(60);
+    const float rowsHeight = scroll.content.size.y, top = FindRow(21)->GetScreenBox().min.y;
+    Apply(2);
+    WaitFor([&] { return scroll.content.size.y > rowsHeight; });
+    REQUIRE(FindRow(21));
+    CHECK(FindRow(21)->GetScreenBox().min.y == doctest::Approx(top));
+
+    // After a long time without a connection, there can be more new ones than one response
+    // contains.
+    Apply(15);
+    WaitFor([&] { return FindRow(43) != nullptr; });
+    for (int player = 42; player > 0; --player) {
+        CAPTURE(player);
+        scroll.SetOffset(scroll.GetScrollOffset() + app.Get<UiKit>().Dp(11));
+        WaitFor([&] { return FindRow(player) != nullptr; });
     }
 }

@@ -1,6 +1,7 @@
 #include "engine/core/WallClock.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
+#include "game/account/Reloader.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/Data.h"
 #include "game/data/GuildRules.h"
@@ -30,10 +31,13 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
     Task<Pager::PageResult> LoadPage(int page);
+    Task<RequestStatus> LoadNewRows();
+    Task<Response<GuildAppliesResponse>> LoadNewest();
 
     const int guildId;
     Rect& emptyHint;
     Pager& pager;
+    Reloader newRowsLoader{app, [this] { return LoadNewRows(); }};
 };
 
 class GuildApplyTVCCell : public TableViewCell<GuildApplyDetail> {
@@ -113,10 +117,12 @@ GuildAppliesTVC::Cell& GuildAppliesTVC::MakeCell(Object& object) {
     return object.Add<GuildApplyTVCCell>();
 }
 
-// Loads the list, and loads it again whenever a new application arrives.
+// Loads the list, and adds new applications as soon as they arrive.
 void GuildAppliesTVC::Start() {
+    pager.Restart();
     app.Get<GuildService>().newApplyCount.Watch(*this, [this, isFirst = true](int count) mutable {
-        if (std::exchange(isFirst, false) || count > 0) pager.Restart();
+        if (std::exchange(isFirst, false) || count == 0) return;
+        tableData.empty() ? pager.Restart() : newRowsLoader.Request();
     });
 }
 
@@ -128,23 +134,57 @@ void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
     UpdateOneCell(int(row - tableData.begin()));
 }
 
+// Loads the first page, and marks all applications as read.
+Task<Response<GuildAppliesResponse>> GuildAppliesTVC::LoadNewest() {
+    Response<GuildAppliesResponse> response =
+        co_await app.Get<Api>().Call<GuildApplyListRequest>(guildId, 0);
+    // The page can be empty although there were new applications: the applicants may have joined
+    // other guilds since.
+    const auto& rows = response.data.guildApplyList;
+    if (response)
+        app.Get<GuildService>().MarkAppliesRead(rows.empty() ? 0 : rows.front().guildApply.id);
+    co_return response;
+}
+
 Task<Pager::PageResult> GuildAppliesTVC::LoadPage(int page) {
     emptyHint.SetVisible(false);
     const Response<GuildAppliesResponse> response =
-        co_await app.Get<Api>().Call<GuildApplyListRequest>(
-            guildId, page == 0 ? 0 : tableData.back().guildApply.id);
+        page == 0 ? co_await LoadNewest()
+                  : co_await app.Get<Api>().Call<GuildApplyListRequest>(
+                        guildId, tableData.back().guildApply.id);
     if (!response) co_return Pager::PageResult::Failed;
     const auto& newRows = response.data.guildApplyList;
-    // The page can be empty although there were new applications: the applicants may have joined
-    // other guilds since.
-    if (page == 0)
-        app.Get<GuildService>().MarkAppliesRead(newRows.empty() ? 0
-                                                                : newRows.front().guildApply.id);
     if (page == 0) tableData.clear();
     tableData.insert(tableData.end(), newRows.begin(), newRows.end());
     emptyHint.SetVisible(tableData.empty());
     UpdateContents();
     co_return newRows.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
+}
+
+// Adds the applications that have arrived since the list was loaded, wherever it is scrolled to.
+Task<RequestStatus> GuildAppliesTVC::LoadNewRows() {
+    if (tableData.empty()) co_return RequestStatus::Ok;  // the pager is loading the first page
+    const Response<GuildAppliesResponse> response = co_await LoadNewest();
+    if (!response) co_return response.status;
+    const auto& newest = response.data.guildApplyList;
+    const auto firstKnown =
+        std::ranges::find_if(newest, [id = tableData.front().guildApply.id](const auto& row) {
+            return row.guildApply.id <= id;
+        });
+    if (firstKnown == newest.end()) {  // there may be more new ones than fit on a page
+        Reset();
+        UpdateContents();
+        pager.Restart();
+        co_return RequestStatus::Ok;
+    }
+    tableData.insert(tableData.begin(), newest.begin(), firstKnown);
+    // Show the new rows if the list is at its start. Otherwise, the leader may be about to tap a
+    // row, so do not move it.
+    if (rectScroll.GetScrollOffset() < CellHeightAtIndex(0))
+        UpdateContents();
+    else
+        AddCellTop(int(firstKnown - newest.begin()));
+    co_return RequestStatus::Ok;
 }
 
 class VCGuildApplyList : public Screen {
