@@ -15,7 +15,7 @@ class LootTable;
 
 struct PlayerDay {              // what a player has done since the start of the game day
     std::int64_t end = 0;       // when the game day ends, in Unix time
-    std::int32_t gemCases = 0;  // how often the player has bought gems
+    std::int32_t gemCases = 0;  // how often the player has bought gem chests
     // Wins in snowball fights for which the player has claimed the reward.
     std::int32_t snowballWins = 0;
     std::vector<std::int32_t> enemies;  // players whom this one can challenge to a ranked duel

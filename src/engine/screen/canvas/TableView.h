@@ -28,7 +28,8 @@ public:
 
     void UpdateContents();   // call it after changing the data
     void DestroyAllCells();  // call UpdateContents afterwards, which creates new ones
-    virtual void Reset();    // removes all rows
+    // Removes all rows. The scrollable area keeps its height until UpdateContents.
+    virtual void Reset();
     // Call this after the list's height has changed because the phone's keyboard has opened or
     // closed. The parameters are the heights of the keyboard.
     void TableViewResize(float heightKeyboardBefore, float heightKeyboardAfter);
