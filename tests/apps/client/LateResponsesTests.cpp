@@ -260,6 +260,15 @@ struct ClientAtHome : SlowClient {
         app.Get<Api>().timeout = 60;
         return request.Result();
     }
+    // Taps until the last question before the account is deleted.
+    AlertConfirm& OpenFinalDeletionQuestion() {
+        OpenAccountScreen(app);
+        Rect& row = WaitForElement<Rect>("delete");
+        row.onClick({row, {}, {}, 0});
+        WaitForElement<AlertConfirm>().OnClick();
+        WaitUntil([this] { return WaitForElement<AlertConfirm>().stringTitle == "最终确定"; });
+        return WaitForElement<AlertConfirm>();
+    }
     std::string GetToastText() const {
         const Object* toasts = app.root.Child("toasts");
         return toasts ? toasts->Child("Toast")->Child("text")->Find<Label>()->text : "";
@@ -607,18 +616,24 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(ClientAtHome,
                   "deleting the account signs the player out, even if the response is lost") {
-    OpenAccountScreen(app);
-    Rect& row = WaitForElement<Rect>("delete");
-    row.onClick({row, {}, {}, 0});
-    WaitForElement<AlertConfirm>().OnClick();
-    WaitUntil([this] { return WaitForElement<AlertConfirm>().stringTitle == "最终确定"; });
+    const auto& question = OpenFinalDeletionQuestion();
     connection.nextDeliveries[DeleteAccountRequest::path] = Delivery::ResponseLost;
-    WaitForElement<AlertConfirm>().OnClick();
+    question.OnClick();
     WaitForScene("LoginScene");
     CHECK(connection.nextDeliveries.empty());
     CHECK(WaitForElement<Alert>().stringTitle == "注销申请已提交");
     WaitForResponses();
     CHECK(GetOpenPages() == "Alert ");
+}
+
+TEST_CASE_FIXTURE(
+    ClientAtHome,
+    "a phone that newer ones have signed out does not report the account as deleted") {
+    const auto& question = OpenFinalDeletionQuestion();
+    // The game server only keeps the player's latest sign-ins.
+    for (int i = 0; i < 8; ++i) TestPlayer(world, accountName, KeepInitialProfile{});
+    question.OnClick();
+    WaitUntil([this] { return GetToastText() == "网络连接坏了……"; });
 }
 
 TEST_CASE_FIXTURE(

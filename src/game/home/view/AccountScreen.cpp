@@ -1,5 +1,8 @@
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/InfoRequests.h"
+#include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"
 #include "game/platform/Sdks.h"
@@ -37,13 +40,21 @@ static Task<> SignOut(App& app) {
     ShowAccountDeletionSubmitted(app);
 }
 
-static Task<> DeleteAccount(App& app) {
+// Returns whether the game server has deleted the account.
+static Task<bool> RequestDeletion(App& app) {
     Api& api = app.Get<Api>();
-    const auto response = co_await WithLoadingOverlay(app, api.Call<DeleteAccountRequest>());
-    // true if an earlier request has deleted the account, but its response was lost
-    const bool wasAlreadyDeleted = response.code == unauthorizedCode;
-    if (!response && !wasAlreadyDeleted) co_return ToastPlayer(app, noNetworkText);
-    app.loop.Run(api, SignOut(app));
+    // Check first that the phone's token is valid. If the server then no longer knows it, an
+    // earlier attempt has deleted the account, but its response was lost.
+    const auto player = co_await api.Call<InfoRequest>(app.Get<Data>().me->userId);
+    if (!player) co_return false;
+    const auto response = co_await api.Call<DeleteAccountRequest>();
+    co_return response || response.code == unauthorizedCode;
+}
+
+static Task<> DeleteAccount(App& app) {
+    const bool isDeleted = co_await WithLoadingOverlay(app, RequestDeletion(app));
+    if (!isDeleted) co_return ToastPlayer(app, noNetworkText);
+    app.loop.Run(app.Get<Api>(), SignOut(app));
 }
 
 static void ConfirmAccountDeletion(App& app) {
