@@ -91,6 +91,22 @@ TEST_CASE("likes are shown immediately, and undone if the server refuses them") 
     CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::LIKEME);
 }
 
+TEST_CASE("taking back a like does not end a friendship if the relationship cannot be loaded") {
+    World world;
+    UnreliableConnection connection(world);
+    PhonePlayer ann(world, "ann", &connection.proxy), bob(world, "bob");
+    for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
+    const int annId = ann.data.me->userId, bobId = bob.data.me->userId;
+    REQUIRE(ann.Await(Like(ann.app, bobId)));
+    REQUIRE(bob.Await(Like(bob.app, annId)));
+    connection.defaultDelivery = [](const HttpRequest& request) {
+        return request.path == InfoRequest::path ? Delivery::RequestLost : Delivery::Delivered;
+    };
+    ann.api.timeout = 1;
+    CHECK(!ann.Await(Unlike(ann.app, bobId)));
+    CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::FRIEND);
+}
+
 TEST_CASE(
     "if the response to a like is lost, the phone still shows whether the game server has stored "
     "the like") {

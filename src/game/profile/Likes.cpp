@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/data/Data.h"
@@ -85,7 +85,11 @@ Task<Response<>> RemoveFriend(App& app, int userId) {
 static Task<Response<>> UnlikeUnlessFriends(App& app, int userId) {
     const std::optional<RelationshipType> actualRelationship =
         co_await FetchRelationship(app, userId);
-    if (actualRelationship) app.Get<GSubjects>().relation.Set(userId, *actualRelationship);
+    if (!actualRelationship) {
+        ToastPlayer(app, noNetworkText);
+        co_return {};
+    }
+    app.Get<GSubjects>().relation.Set(userId, *actualRelationship);
     if (actualRelationship == FRIEND) {
         ToastPlayer(app, "已经是好友了……");
         co_return {RequestStatus::Refused};
