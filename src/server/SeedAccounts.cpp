@@ -429,8 +429,13 @@ void AccountSeeder::EndSeeding() {
 }
 
 std::vector<std::string> CreateTestAccounts(GameServer& server) {
-    if (!server.database.QueryValue<int>("SELECT 1 FROM setting WHERE name = 'seeded'"))
+    if (!server.database.QueryValue<int>("SELECT 1 FROM setting WHERE name = 'seeded'")) {
+        if (server.database.QueryValue<int>("SELECT 1 FROM player"))
+            throw std::runtime_error(
+                "test accounts can only be created in an empty database, but this one contains "
+                "players; use another data folder");
         server.database.RunAtomically([&] { AccountSeeder(server).FillDatabase(); });
+    }
     std::vector<std::string> lines;
     for (const AccountTemplate& accountTemplate : accountTemplates)
         lines.push_back(std::string(accountTemplate.name) + ": " +

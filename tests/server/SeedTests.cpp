@@ -35,3 +35,10 @@ TEST_CASE("the generated test accounts have friends, photos, duels and achieveme
         CHECK(player.SendRequest(GuildPkReportGetRequest{1}).logs.size() > 3);
     }
 }
+
+TEST_CASE("test accounts are not added to a database with real players") {
+    World world;
+    TestPlayer ann(world, "ann");
+    CHECK_THROWS(CreateTestAccounts(world.server));
+    CHECK(ann.GetRefusal(InfoMeRequest{}) == "");  // still signed in
+}
