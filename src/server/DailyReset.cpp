@@ -26,6 +26,7 @@ static void ResetRankedSeason(PlayerRecord& player, std::int32_t season) {
 
 void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActivity& festival) {
     if (playerFestival.id != festival.id) return;
+    playerFestival.title = festival.title;
     for (PromotionItem& item : playerFestival.promotions) {
         const auto currentItem =
             std::ranges::find(festival.promotions, item.id, &PromotionItem::id);

@@ -6,6 +6,6 @@
 void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
                         const PromotionActivity& festival);
 
-// Updates the offers that the player already has for this festival. Those that the player has
-// claimed stay claimed.
+// Updates the title and the offers if the player already has this festival. Offers that the player
+// has claimed stay claimed.
 void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActivity& festival);

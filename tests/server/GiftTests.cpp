@@ -98,6 +98,7 @@ TEST_CASE(
     festival.promotions[2].hasPurchased = 1;
     ann.EditRecord([&](PlayerRecord& record) {
         record.me.promotionActivity = festival;
+        record.me.promotionActivity.title = "初见";
         record.me.promotionActivity.promotions[2].title = "月尘宝箱 × 10";
     });
     world.server.players.FindForUpdate(ann.id);
