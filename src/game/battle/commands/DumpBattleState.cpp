@@ -125,6 +125,9 @@ std::optional<RunOutcome> FindOutcome(const App& peer) {
     if (shownResult == ResultUIType::LOSE || shownResult == ResultUIType::LOSERANK ||
         shownResult == ResultUIType::LOSEFRIENDPK)
         return RunOutcome::Lost;
+    // Attacks in the guild war show this result after defeats, too.
+    if (shownResult == ResultUIType::WINGUILDWAR && scene.fighters.AreAllPlayersDead())
+        return RunOutcome::Lost;
     if (shownResult != ResultUIType::NONE) return RunOutcome::Won;
     const auto* manager = peer.Find<BattleNetManager>();
     // a player who is disconnected can come back and revive the others

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Rounding.h"
+#include "game/battle/commands/Commands.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
@@ -48,6 +49,11 @@ struct GuildAttackFight {
     void DefeatFighter(Character& fighter) {
         fighter.TakeDamage(fighter.hpState.Get().hp, host.Me()->net.Id());
     }
+    // Returns whether the console command `tell` reports this result.
+    bool HasResult(const std::string& result) {
+        const std::string state = ExecuteCommand({.server = &host.app}, "tell").text;
+        return state.find("\"result\":\"" + result + "\"") != std::string::npos;
+    }
 
     SimPeer host;
 };
@@ -78,6 +84,7 @@ TEST_CASE("in a guild attack, defenders keep the damage and the debuffs from ear
     // The defender keeps one debuff with the ID 4 for the fight against the next attacker.
     CHECK(fight.GetStory().remainingBuffs == "4:1");
     CHECK(fight.GetScene().data.info.resultClient == ResultUIType::WINGUILDWAR);
+    CHECK(fight.HasResult("Lost"));
     CHECK(fight.host.errorLog == "");
 }
 
@@ -112,6 +119,8 @@ TEST_CASE("an attack on a guild ends when the last defender is defeated, and its
     CHECK(std::abs(fight.GetStory().score.defense - 500) < 10);
     // The client shows no result before the game server has received it.
     CHECK(fight.GetScene().data.info.resultClient == ResultUIType::NONE);
+    fight.GetScene().runEnding.GetResult();
+    CHECK(fight.HasResult("Won"));
 }
 
 TEST_CASE(
