@@ -97,9 +97,9 @@ TEST_CASE(
     std::vector<std::string> photos;
     ServerProcess firstServer(folder.path, settings);
     Connection phone(firstServer);
-    for (int i = 0; i < 30; ++i) {  // ten photos for each of three players
+    for (int i = 0; i < 30; ++i) {  // six photos for each of five players; the server keeps no more
         const auto player =
-            ParseData<LoginData>(phone.Post(MakeLogin("player" + std::to_string(i % 3))));
+            ParseData<LoginData>(phone.Post(MakeLogin("player" + std::to_string(i % 5))));
         const std::string put = MakeUploadRequest(phone, player, MakeNoiseJpeg(1024, 1024 - i), i);
         REQUIRE(phone.SendAndReceive(put).starts_with("HTTP/1.1 200"));
         photos.push_back("/profile/" + player.userId + "_" + std::to_string(i) + ".JPG/ls");
@@ -121,5 +121,6 @@ TEST_CASE(
     CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
     // The server sends photos from temporary files. In memory, they would need more than 25 MB.
     CHECK(server.GetMemoryInMegabytes() < memoryBefore + 10);
+    for (Connection& stranger : strangers) CHECK(stranger.Receive().starts_with("HTTP/1.1 200"));
     CHECK(server.Stop() == 0);
 }
