@@ -361,7 +361,8 @@ constexpr RandomActivity activities[] = {
      [](const PlayerSituation& t) { t.phone.tasks.push_back(t.me.BuyProduct()); }},
     {"equips a hat", 3, Always,
      [](const PlayerSituation& t) {
-         const StructItem& hat = t.phone.AccountData().item[RandomInt(hats)];
+         constexpr int firstHat = 3;  // after the clothes and the weapon of new players
+         const StructItem& hat = t.phone.AccountData().item[firstHat + RandomInt(hats)];
          EquipItem(t.phone.app, hat.itemId, hat.type);
      }},
     {"changes the loadout", 3, Always,
