@@ -86,7 +86,8 @@ Transform& PlaneReality::FindOutermostPodWithSleepers(bool isLeft) const {
 void PlaneReality::Update() {
     const double time = app.loop.clock.time;
     for (std::size_t i = 0; i < podsWithSleepers.size(); ++i)
-        podsWithSleepers[i]->offset.y = floatHeight * float(std::sin(0.8 * time + 2.1 * double(i)));
+        podsWithSleepers[i]->object.Find<Transform>()->position.y =
+            podY + floatHeight * float(std::sin(0.8 * time + 2.1 * double(i)));
 
     const Player* me = fighters.Me();
     if (!me) return;
