@@ -4,6 +4,7 @@
 #include "game/battle/commands/Commands.h"
 #include "game/battle/commands/ConsoleCommand.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/run/BattleNetManager.h"
 
 static CommandResult ListCommands(CommandArguments& arguments);
 static constexpr ConsoleCommand helpCommands[] = {
@@ -56,8 +57,9 @@ static Task<> WaitForBattleStart(App& peer) {
     const Clock& clock = peer.loop.clock;
     const auto hasBattleStarted = [&peer] {
         const auto* fighters = peer.Find<Fighters>();
-        return fighters && fighters->readyToBattle &&
-               (fighters->Me() || fighters->role.IsLocalOrRemoteServer());
+        if (!fighters || !fighters->readyToBattle) return false;
+        if (!fighters->role.IsLocalOrRemoteServer()) return fighters->Me() != nullptr;
+        return !peer.Get<BattleNetManager>().IsAwaitingNewPlayer();
     };
     const double deadline = clock.realTime + timeout;
     while (!hasBattleStarted()) {

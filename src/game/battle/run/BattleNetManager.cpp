@@ -272,6 +272,11 @@ bool BattleNetManager::CanAnotherPlayerJoin() const {
     });
 }
 
+bool BattleNetManager::IsAwaitingNewPlayer() const {
+    return std::ranges::any_of(users,
+                               [](const BattleUser& user) { return user.status == Status::None; });
+}
+
 Player* BattleNetManager::FindPlayer(const BattleUser& user) const {
     for (Player* player : scene.fighters.listPlayer)
         if (player->userIdCS.Get() == user.userId) return player;

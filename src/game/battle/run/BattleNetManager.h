@@ -58,6 +58,7 @@ public:
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;  // true from a few seconds after the end of the battle
     bool CanAnotherPlayerJoin() const;
+    bool IsAwaitingNewPlayer() const;  // whether a player has not joined for the first time yet
 
 private:
     struct BattleUser;
