@@ -169,8 +169,9 @@ void Window::Run(const std::function<void()>& draw) {
             nextFrameTime += std::min(now - nextFrameTime, frameDuration / 50);
 
         const int speed = isOffscreen ? std::max(offscreenSpeed, 1) : 1;
+        isDrawingRequested = false;
         for (int frameCount = 0;
-             isOpen && nextFrameTime <= now && frameCount < (isOffscreen ? speed : maxFramesAtOnce);
+             isOpen && !isDrawingRequested && nextFrameTime <= now && frameCount < maxFramesAtOnce;
              ++frameCount) {
             const auto frameStart = SteadyClock::now();
             app.RunFrame(Span(frameStart - lastFrameTime).count());

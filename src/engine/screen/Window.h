@@ -31,11 +31,10 @@ public:
 
     // Runs the game until the window closes: logic at a steady 60 frames per second, and `draw`
     // after each logic frame, or less often on a slow device. After a stall, at most ten logic
-    // frames are caught up. Offscreen, each logic frame is drawn: a slow machine then plays the
-    // same game, only more slowly. With a higher `offscreenSpeed`, one image is drawn after up to
-    // so many logic frames.
+    // frames are caught up.
     void Run(const std::function<void()>& draw);
-    void Close() { isOpen = false; }  // ends the game
+    void RequestDrawing() { isDrawingRequested = true; }  // draws before the next logic frame
+    void Close() { isOpen = false; }                      // ends the game
 
     // Makes this window's OpenGL context current. Needed for drawing outside of Run's `draw`.
     void MakeCurrent();
@@ -108,6 +107,7 @@ private:
     SDL_Window* window = nullptr;
     void* glContext = nullptr;
     bool isOpen = true;
+    bool isDrawingRequested = false;
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
     // The game's image with the size `size`, before it is scaled to the window. Null while the
     // window has this size.

@@ -372,6 +372,7 @@ Task<> ScriptRunner::SetSpeed(std::string factor) {
 
 Task<> ScriptRunner::TakeScreenshot(std::string file) {
     pendingScreenshot = std::move(file);
+    window.RequestDrawing();
     co_await Until(app.loop, [this] { return pendingScreenshot.empty(); });
 }
 
