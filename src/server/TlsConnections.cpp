@@ -147,7 +147,7 @@ static void CheckHello(SSL* connection, unsigned char recordType) {
         BIO_set_callback_ex(SSL_get_rbio(connection), CheckStartOfHello);
 }
 
-// OpenSSL calls this for each part of a message.
+// OpenSSL calls this for several events. Only the arrival of a record's header matters here.
 void TlsConnections::OnMessage(int isSent, int, int contentType, const void* data, std::size_t,
                                SSL* connection, void* self) {
     if (isSent || contentType != SSL3_RT_HEADER) return;

@@ -16,5 +16,6 @@ std::optional<ChatMessage> GetLatestMessage(const Conversation& conversation);
 // Returns the text below the conversation's name in the list of conversations.
 std::string GetConversationPreview(const Conversation& conversation, std::int32_t myId);
 
-// Returns the text that players see when their message to a friend is refused.
+// Returns the text that players see when their chat message is refused. The one for "NoFriend" does
+// not fit messages to a guild.
 std::string_view GetSendErrorText(std::string_view refusal);

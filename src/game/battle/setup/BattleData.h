@@ -44,7 +44,7 @@ struct BattleDataStruct : BattleParticipants {
     ResultUIType resultClient{};  // the player's result; NONE until the battle ends
     // The companion's chat messages, as evidence if the player reports the companion.
     std::string dialogueFriend;
-    // Index of the room whose door was opened most recently; -1: none.
+    // On clients: index of the room whose door was opened most recently; -1: none.
     int willDoorActive = -1;
 };
 
