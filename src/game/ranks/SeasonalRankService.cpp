@@ -18,6 +18,9 @@ SeasonalRankService::SeasonalRankService(App& app) : app(app) {
     app.Get<Api>().loggedOut.Listen(*this, [this] {
         playersInMyGroup.Set({});
         season.Set({});
+        // The player may start another duel on another phone. The server then counts this one as
+        // lost.
+        ClearPaidDuel();
     });
 }
 
