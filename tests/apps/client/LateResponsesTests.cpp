@@ -626,6 +626,23 @@ TEST_CASE_FIXTURE(ClientAtHome,
     CHECK(GetOpenPages() == "Alert ");
 }
 
+TEST_CASE_FIXTURE(ClientAtHome,
+                  "a second attempt confirms that the account was deleted, if the first got no "
+                  "response") {
+    const auto& question = OpenFinalDeletionQuestion();
+    connection.defaultDelivery = [](const HttpRequest& request) {
+        return request.path == DeleteAccountRequest::path ? Delivery::ResponseLost
+                                                          : Delivery::RequestLost;
+    };
+    connection.nextDeliveries[InfoRequest::path] = Delivery::Delivered;
+    question.OnClick();
+    WaitUntil([this] { return GetToastText() == "网络连接坏了……"; });
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
+    OpenFinalDeletionQuestion().OnClick();
+    WaitForScene("LoginScene");
+    CHECK(WaitForElement<Alert>().stringTitle == "注销申请已提交");
+}
+
 TEST_CASE_FIXTURE(
     ClientAtHome,
     "a phone that newer ones have signed out does not report the account as deleted") {

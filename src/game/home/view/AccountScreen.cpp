@@ -2,6 +2,7 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/data/Data.h"
+#include "game/data/GPlayerPrefs.h"
 #include "game/data/StructUser.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"
@@ -43,10 +44,12 @@ static Task<> SignOut(App& app) {
 // Returns whether the game server has deleted the account.
 static Task<bool> RequestDeletion(App& app) {
     Api& api = app.Get<Api>();
-    // Check first that the phone's token is valid. If the server then no longer knows it, an
-    // earlier attempt has deleted the account, but its response was lost.
+    // The server no longer knows this phone's token after the account was deleted, but also after
+    // sign-ins on many other phones. So first check that the token is valid.
+    const auto& hasRequestedDeletion = app.Get<GPlayerPrefs>().hasRequestedDeletion;
     const auto player = co_await api.Call<InfoRequest>(app.Get<Data>().me->userId);
-    if (!player) co_return false;
+    if (!player) co_return player.code == unauthorizedCode&& hasRequestedDeletion.Get();
+    hasRequestedDeletion.Set(true);
     const auto response = co_await api.Call<DeleteAccountRequest>();
     co_return response || response.code == unauthorizedCode;
 }
