@@ -72,7 +72,8 @@ Task<> AccountNotices::HandleRunReward(std::string runJson) {
     co_await Until(app.loop, [&] {
         return account.IsSynced() || data.account.Get().profile.star >= starsWithReward;
     });
-    lastRun.Set(run);
+    // A season card that is paid late can double an earlier run.
+    if (run.room >= lastRun.Get().room) lastRun.Set(run);
 }
 
 void AccountNotices::ReloadGuild() {
