@@ -178,7 +178,7 @@ void Window::Run(const std::function<void()>& draw) {
             lastFrameTime = frameStart;
             nextFrameTime += frameDuration / speed;
         }
-        if (nextFrameTime <= now) nextFrameTime = now;
+        if (nextFrameTime <= now && !isDrawingRequested) nextFrameTime = now;
 
         if (!isOpen || isPaused.Get()) continue;
         MakeCurrent();

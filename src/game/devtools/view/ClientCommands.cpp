@@ -57,6 +57,7 @@ static CommandResult Screenshot(CommandArguments& arguments) {
             window.SaveScreenshot(file);
             client.log.LogDebug("截屏成功");
         });
+    window.RequestDrawing();
     return {{}, [state] { return state->isScreenshotTaken; }};
 }
 
