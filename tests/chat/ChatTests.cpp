@@ -793,6 +793,12 @@ TEST_CASE("a run's reward is announced only when the loaded account contains it"
     ann.Frame();
     CHECK(ann.notices.lastRun.Get() == run);
     connection.DeliverDelayed();
+
+    // A season card that is paid late doubles an earlier run.
+    ann.im.noticeReceived.Emit(
+        {.key = NoticeKey::runBooked, .data = records::ToJson(CreditedRun{6, {.star = 24}})});
+    for (int i = 0; i < 60; ++i) ann.Frame();
+    CHECK(ann.notices.lastRun.Get() == run);
 }
 
 TEST_CASE("a phone that was offline for too long to receive all notices reloads its account") {
