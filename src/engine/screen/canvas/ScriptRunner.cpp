@@ -246,7 +246,7 @@ Task<Canvas::VisibleElement> ScriptRunner::WaitForElement(std::string name, doub
     }
     throw std::runtime_error(
         "timed out while waiting for the element " + name +
-        (ContainsElement(app.root, name)
+        (ContainsElement(app.root, SearchedElement(name).name)
              ? ". It exists, but is hidden or outside the visible area. `drag` scrolls to it"
              : ". Visible elements that can be tapped:" + ListClickableElements(visibleElements)));
 }
