@@ -20,6 +20,7 @@ void AssetGroups::UnloadABFromMainScene() { CloseAssetGroups(mainSceneGroups); }
 void AssetGroups::LoadABFromBattleScene(int map) {
     OpenAssetGroups(battleSceneGroups);
     if (isServer || map == 0) return;
+    // Map 6, for snowball fights, has the music of map 3.
     mapMusicGroup = "music" + std::to_string(map == 6 ? 3 : map);
     LoadAB(mapMusicGroup);
 }

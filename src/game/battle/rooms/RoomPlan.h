@@ -22,7 +22,7 @@ struct RoomDefinition {
     bool IsCellWithoutFloor(int code) const;
 
     Tables tables;
-    int map;  // 1 to 6
+    int map;  // 1 to 6; map 6 is for snowball fights
     int id;
     TerrainType type;
     std::int32_t seed;

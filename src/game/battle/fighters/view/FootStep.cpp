@@ -18,6 +18,7 @@ void FootStep::Play() {
     int sound = 1 + static_cast<int>(random() % soundCount);
     if (sound == lastStepSoundIndex) sound = sound % soundCount + 1;
     lastStepSoundIndex = sound;
+    // On map 6, for snowball fights, steps sound like on map 3.
     const int map = app.Get<BattleData>().info.map;
     app.Get<Audio>().PlayShortDown(
         "step" + std::to_string(map == 6 ? 3 : map) + "_" + std::to_string(sound),
