@@ -5,11 +5,11 @@
 #include "game/ui/view/PlaySFX.h"
 
 void OneClickRx(Rect& rect, TouchHandler action) {
-    static constexpr double cooldown = 0.3;
-    const auto next = std::make_shared<double>(0);  // when the next click is accepted
+    static constexpr int cooldown = 18;                   // frames
+    const auto next = std::make_shared<std::int64_t>(0);  // frame from which clicks are accepted
     rect.onClick = [next, action, &clock = rect.app.loop.clock](const TouchEvent& touch) {
-        if (clock.realTime < *next) return;
-        *next = clock.realTime + cooldown;
+        if (clock.frame < *next) return;
+        *next = clock.frame + cooldown;
         action(touch);
     };
 }
