@@ -48,7 +48,7 @@ static Task<bool> RequestDeletion(App& app) {
     // sign-ins on many other phones. So first check that the token is valid.
     const auto& hasRequestedDeletion = app.Get<GPlayerPrefs>().hasRequestedDeletion;
     const auto player = co_await api.Call<InfoRequest>(app.Get<Data>().me->userId);
-    if (!player) co_return player.code == unauthorizedCode&& hasRequestedDeletion.Get();
+    if (!player) co_return hasRequestedDeletion.Get() && player.code == unauthorizedCode;
     hasRequestedDeletion.Set(true);
     const auto response = co_await api.Call<DeleteAccountRequest>();
     co_return response || response.code == unauthorizedCode;
