@@ -169,6 +169,31 @@ TEST_CASE("an invisible window also runs and draws 60 frames per second") {
     CHECK(SDL_GetTicks64() - start >= 480);
 }
 
+TEST_CASE("the window is drawn again when the phone wakes up, even if nothing has changed") {
+    App app;
+    Window window(app, {"", {540, 960}, true});
+    window.offscreenSpeed = 10;
+    int frame = 0, drawnBeforeSleep = 0, drawnAfterSleep = 0;
+    const auto sendEvent = [](Uint32 type) {
+        SDL_Event event{};
+        event.type = type;
+        SDL_PushEvent(&event);
+    };
+    app.frameEnded.Listen(window, [&] {
+        ++frame;
+        if (frame == 100) sendEvent(SDL_APP_WILLENTERBACKGROUND);
+        if (frame == 200) sendEvent(SDL_APP_DIDENTERFOREGROUND);
+        if (frame == 300) window.Close();
+    });
+    window.Run([&] {
+        if (!window.MustDraw()) return window.KeepLastPicture();
+        ++(frame < 200 ? drawnBeforeSleep : drawnAfterSleep);
+    });
+    CHECK(drawnBeforeSleep > 0);
+    CHECK(drawnBeforeSleep < 50);
+    CHECK(drawnAfterSleep > 0);
+}
+
 TEST_CASE("game time runs at normal speed even if only 8 frames per second are drawn") {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     App app;

@@ -96,6 +96,7 @@ private:
     void HandleTouch(std::int64_t platformId, FingerEvent::Phase phase, glm::vec2 windowFraction);
     glm::vec2 ToGamePixel(glm::vec2 windowFraction) const;
     void Pause();
+    void RequirePicture();
     void UpdateScreenSaver() const;
     bool HasSixtyHertzDisplay() const;
     float GetKeyboardHeight() const;
