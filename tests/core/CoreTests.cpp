@@ -230,6 +230,21 @@ TEST_CASE(
     CHECK(failure == "the seventh");
 }
 
+TEST_CASE("a coroutine receives the exception of a condition that it awaits") {
+    App app;
+    std::string failures;
+    app.loop.onTaskFailure = [&](const std::exception& e) { failures += e.what(); };
+    const auto await = [](Loop& loop, std::function<bool()> isDue) -> Task<> {
+        co_await Until(loop, std::move(isDue));
+    };
+    int count = 0;
+    app.loop.Run(app, await(app.loop, []() -> bool { throw std::runtime_error("dropped it"); }));
+    app.loop.Run(app, CountSeconds(app.loop, count));
+    RunFor(app, 2.5);
+    CHECK(failures == "dropped it");
+    CHECK(count == 2);  // the other coroutine continues
+}
+
 TEST_CASE("services of a scene are destroyed with the scene, while services of the app remain") {
     struct TestService {
         int points = 3;
