@@ -26,6 +26,9 @@ public:
     GuildAppliesTVC(Object& object, int guildId, Rect& emptyHint);
     void Start() override;
     void SetStatus(int applyId, GuildApplyStatus status);
+    // Returns true for a moment after rows have moved. The leader may then tap a row that was at
+    // the same place before.
+    bool HaveRowsJustMoved() const;
 
 private:
     Cell& MakeCell(Object& object) override;
@@ -33,11 +36,13 @@ private:
     Task<Pager::PageResult> LoadPage(int page);
     Task<RequestStatus> LoadNewRows();
     Task<Response<GuildAppliesResponse>> LoadNewest();
+    void ShowMovedRows();
 
     const int guildId;
     Rect& emptyHint;
     Pager& pager;
     Reloader newRowsLoader{app, [this] { return LoadNewRows(); }};
+    double rowsMovedAt = 0;  // as Clock::time
 };
 
 class GuildApplyTVCCell : public TableViewCell<GuildApplyDetail> {
@@ -98,9 +103,9 @@ static Task<> ApproveApplicantAndUpdateList(GuildAppliesTVC& list, GuildApplyDet
 }
 
 void GuildApplyTVCCell::ApproveApplicant() {
-    if (detail.guildApply.status != GuildApplyStatus::Pending) return;
-    PlaySFX(app, "confirm");
     auto& list = static_cast<GuildAppliesTVC&>(*tableView);
+    if (detail.guildApply.status != GuildApplyStatus::Pending || list.HaveRowsJustMoved()) return;
+    PlaySFX(app, "confirm");
     app.loop.Run(list, ApproveApplicantAndUpdateList(list, detail));
 }
 
@@ -124,6 +129,16 @@ void GuildAppliesTVC::Start() {
         if (std::exchange(isFirst, false) || count == 0) return;
         tableData.empty() ? pager.Restart() : newRowsLoader.Request();
     });
+}
+
+bool GuildAppliesTVC::HaveRowsJustMoved() const {
+    constexpr double reactionTime = 0.5;  // seconds
+    return app.loop.clock.time < rowsMovedAt + reactionTime;
+}
+
+void GuildAppliesTVC::ShowMovedRows() {
+    rowsMovedAt = app.loop.clock.time;
+    UpdateContents();
 }
 
 void GuildAppliesTVC::SetStatus(int applyId, GuildApplyStatus status) {
@@ -157,7 +172,7 @@ Task<Pager::PageResult> GuildAppliesTVC::LoadPage(int page) {
     if (page == 0) tableData.clear();
     tableData.insert(tableData.end(), newRows.begin(), newRows.end());
     emptyHint.SetVisible(tableData.empty());
-    UpdateContents();
+    page == 0 ? ShowMovedRows() : UpdateContents();
     co_return newRows.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
@@ -181,7 +196,7 @@ Task<RequestStatus> GuildAppliesTVC::LoadNewRows() {
     // Show the new rows if the list is at its start. Otherwise, the leader may be about to tap a
     // row, so do not move it.
     if (rectScroll.GetScrollOffset() < CellHeightAtIndex(0))
-        UpdateContents();
+        ShowMovedRows();
     else
         AddCellTop(int(firstKnown - newest.begin()));
     co_return RequestStatus::Ok;
