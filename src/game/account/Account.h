@@ -46,10 +46,16 @@ public:
     // executed it. The screen may be closed by then. If the player has made the same request again,
     // that request gets the response instead. `onLateResponse` is then only called if that request
     // is never sent.
+    //
+    // `beforeSending` can store the request's ID, so that the response can still be fetched after a
+    // restart of the app.
     template <class Request>
-    Task<Response<typename Request::Data>> Execute(const Request& request,
-                                                   LateCallback<Request> onLateResponse = {}) {
-        return RunDetached(app.loop, *this, RunMutation(request, {}, std::move(onLateResponse)));
+    Task<Response<typename Request::Data>> Execute(
+        const Request& request, LateCallback<Request> onLateResponse = {},
+        std::function<void(RequestId)> beforeSending = {}) {
+        return RunDetached(
+            app.loop, *this,
+            RunMutation(request, {}, std::move(onLateResponse), false, std::move(beforeSending)));
     }
     template <class Request, class... Fields>
     Task<Response<typename Request::Data>> Execute(Fields... fields) {
@@ -149,10 +155,9 @@ private:
         ApplyChange(account, request, response);
     }
     template <class Request>
-    Task<Response<typename Request::Data>> RunMutation(Request request,
-                                                       AccountChange optimisticChange,
-                                                       LateCallback<Request> onLateResponse,
-                                                       bool isBackground = false) {
+    Task<Response<typename Request::Data>> RunMutation(
+        Request request, AccountChange optimisticChange, LateCallback<Request> onLateResponse,
+        bool isBackground = false, std::function<void(RequestId)> beforeSending = {}) {
         Response<typename Request::Data> response;
         const MutationIterator mutation = QueueMutation(Request::path, records::ToForm(request),
                                                         std::move(optimisticChange), isBackground);
@@ -160,8 +165,10 @@ private:
             mutation->fetchLateResponse = [this, request, onLateResponse](RequestId requestId) {
                 return FetchLateResponse(request, requestId, onLateResponse);
             };
-        if (co_await WaitForEarlierMutations(mutation))
+        if (co_await WaitForEarlierMutations(mutation)) {
+            if (beforeSending) beforeSending(mutation->requestId);
             response = co_await api.CallWithId(request, mutation->requestId);
+        }
         const bool isApplied = FinishMutation(
             mutation, response.status, response.executedAt,
             [&](const AccountState& account) { ApplyMutation(account, request, response.data); });

@@ -40,8 +40,8 @@ public:
     };
     // Starts a duel against an opponent from FindOpponents, or a rematch. The player pays for it as
     // soon as the game server accepts it. If the battle does not start after that, this phone
-    // stores the paid duel for up to an hour: the player can start it again for free, but cannot
-    // start another one before it.
+    // stores the paid duel for up to an hour, even if the app is closed before the response
+    // arrives: the player can start it again for free, but cannot start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
     void ClearPaidDuel();                  // call this when the battle has started
@@ -67,9 +67,12 @@ private:
     ResultResponse lastDuelReportResponse{.status = RequestStatus::Refused};
     struct DuelPayment {
         Duel duel;
-        SeasonalRankBossRsp response;
+        SeasonalRankBossRsp response;  // has no token while the game server has not responded
         std::int64_t paymentValidUntil = 0;
-        RECORD(DuelPayment, duel, response, paymentValidUntil)
+        std::int64_t deed = 0;  // id of the request that starts the duel
+        RECORD(DuelPayment, duel, response, paymentValidUntil, deed)
     };
     std::optional<DuelPayment> FindPayment() const;
+    void SavePayment(const DuelPayment& payment) const;
+    Task<bool> ResolveStartOfLastSession();
 };
