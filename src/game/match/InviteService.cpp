@@ -1,5 +1,6 @@
 #include "game/match/InviteService.h"
 
+#include "engine/core/WallClock.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ImClient.h"
@@ -57,7 +58,13 @@ Task<bool> InviteService::SendInvitation(std::int32_t user, std::int32_t guild,
     auto& im = app.Get<ImClient>();
     ChatMessage message = im.CreateMessage("", guild > 0 ? std::to_string(guild) : "");
     const std::tuple key(user, guild, invitation.description, playMode);
-    message.clientMsgID = unconfirmedMessageIds.try_emplace(key, message.clientMsgID).first->second;
+    // After this time, another attempt is a new invitation, and members of the guild are notified
+    // again.
+    constexpr int retrySeconds = 60;
+    const std::int64_t now = app.Get<WallClock>().Now();
+    UnconfirmedMessage& unconfirmed = unconfirmedMessages[key];
+    if (now >= unconfirmed.createdAt + retrySeconds) unconfirmed = {message.clientMsgID, now};
+    message.clientMsgID = unconfirmed.id;
     Response<> sent;
     if (guild > 0) {
         message.contentType = ContentType::custom;
@@ -69,7 +76,7 @@ Task<bool> InviteService::SendInvitation(std::int32_t user, std::int32_t guild,
                                                            message.clientMsgID);
         if (sent) api.SendInBackground<PushRequest>(user);
     }
-    if (sent) unconfirmedMessageIds.erase(key);
+    if (sent) unconfirmedMessages.erase(key);
     if (!sent)
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);

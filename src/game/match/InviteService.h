@@ -70,11 +70,16 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    // IDs of chat messages with invitations that the game server has not confirmed. They may have
-    // arrived, so the next attempt uses the same ID, and the chat shows the invitation once.
+    // A chat message with an invitation that the game server has not confirmed. It may have
+    // arrived, so another attempt soon afterwards uses the same ID, and the chat shows the
+    // invitation once.
+    struct UnconfirmedMessage {
+        std::string id;
+        std::int64_t createdAt = 0;  // Unix seconds
+    };
     // The key contains the friend or the guild, the ID of the invitation, and the mode.
-    std::map<std::tuple<std::int32_t, std::int32_t, std::string, TeamPlayMode>, std::string>
-        unconfirmedMessageIds;
+    std::map<std::tuple<std::int32_t, std::int32_t, std::string, TeamPlayMode>, UnconfirmedMessage>
+        unconfirmedMessages;
     // ID of the last team that the player or the friend has left. The game server may still report
     // this team.
     std::string endedTeam;
