@@ -14,7 +14,6 @@ void DeactivateAccount(GameServer& server, PlayerRecord& player) {
     QuitGuild(server, player);
     LeaveTeam(server, id);
     player.isLeaving = true;
-    server.database.Execute("DELETE FROM token WHERE player = ?", id);
     server.database.Execute("DELETE FROM guildApply WHERE player = ?", id);
     server.database.Execute("INSERT OR REPLACE INTO leaving (player, until) VALUES (?, ?)", id,
                             server.clock.Now() + restorePeriod);
@@ -49,6 +48,7 @@ static void PurgeAccount(GameServer& server, std::int32_t player) {
     AnonymizeMessages(database, player);
     database.Execute("DELETE FROM photo WHERE player = ?", player);
     database.Execute("DELETE FROM leaving WHERE player = ?", player);
+    database.Execute("DELETE FROM token WHERE player = ?", player);
     server.players.Remove(player);
 }
 
@@ -70,6 +70,7 @@ bool RestoreAccount(GameServer& server, std::int32_t player) {
         return false;
     }
     server.database.Execute("DELETE FROM leaving WHERE player = ?", player);
+    server.database.Execute("DELETE FROM token WHERE player = ?", player);
     if (PlayerRecord* record = server.players.FindForUpdate(player)) record->isLeaving = false;
     return true;
 }

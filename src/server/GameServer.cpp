@@ -247,7 +247,7 @@ SerializedReply GameServer::DispatchRequest(const HttpRequest& request) {
         return Refusal{"NoSuchPath", 404};
     if (endpoint->allowsAnonymous) return endpoint->handleRequest(*this, 0, request.body);
     const std::int32_t caller = FindPlayerByToken(database, request.token).value_or(0);
-    if (caller == 0) return Refusal{"NotSignedIn", 401};
+    if (caller == 0) return ExplainInvalidToken(database, request.token);
     currentRequest.caller = caller;
     currentRequest.isMutation = endpoint->isMutation;
     const PlayerRecord* player = players.Find(caller);

@@ -165,7 +165,8 @@ void AwaitNotices(GameServer& server, const HttpRequest& request,
         respond(200, "application/json", text);
     };
     const auto caller = FindPlayerByToken(server.database, request.token);
-    if (!caller) return sendJson(SerializedReply(Refusal{"NotSignedIn", 401}).json);
+    if (!caller)
+        return sendJson(SerializedReply(ExplainInvalidToken(server.database, request.token)).json);
     try {
         const auto pollRequest = ReadRequest<AwaitNoticesRequest>(request.body);
         server.notices.HandlePoll(*caller, pollRequest, sendJson, request.isConnected);

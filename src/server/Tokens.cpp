@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/encoding/Encoding.h"
+#include "game/account/requests/AccountRequests.h"
 
 // Maximum number of tokens for each player. Each sign-in creates one.
 static constexpr int maxTokens = 8;
@@ -30,6 +31,13 @@ std::string CreatePlayerToken(Database& database, std::int32_t player) {
 }
 
 std::optional<std::int32_t> FindPlayerByToken(Database& database, std::string_view token) {
-    return database.QueryValue<std::int32_t>("SELECT player FROM token WHERE hash = ?",
-                                             SHA256(token));
+    return database.QueryValue<std::int32_t>(
+        "SELECT player FROM token WHERE hash = ? AND player NOT IN (SELECT player FROM leaving)",
+        SHA256(token));
+}
+
+Refusal ExplainInvalidToken(Database& database, std::string_view token) {
+    const bool isKnown =
+        database.QueryValue<int>("SELECT 1 FROM token WHERE hash = ?", SHA256(token)).has_value();
+    return {isKnown ? accountDeletedKey : "NotSignedIn", 401};
 }

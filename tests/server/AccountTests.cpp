@@ -106,7 +106,7 @@ TEST_CASE("a deleted account is hidden at once and deleted for good after 60 day
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const auto deleteAccount = [](TestPlayer& player) {
         CHECK(player.GetRefusal(DeleteAccountRequest{}) == "");
-        CHECK(player.GetRefusal(InfoMeRequest{}) == "NotSignedIn");
+        CHECK(player.GetRefusal(InfoMeRequest{}) == accountDeletedKey);
     };
     const auto countFriends = [&] {
         return bob.SendRequest(FriendsRequest{}).users.size() +
@@ -125,6 +125,7 @@ TEST_CASE("a deleted account is hidden at once and deleted for good after 60 day
     // Signing in again within 60 days restores the account.
     TestPlayer restoredPlayer(world, "ann");
     CHECK(restoredPlayer.id == ann.id);
+    CHECK(ann.GetRefusal(InfoMeRequest{}) == "NotSignedIn");  // this phone is still signed out
     CHECK(bob.GetRefusal(InfoRequest{ann.id}) == "");
     CHECK(countFriends() == 3);
     world.server.MoveClock(2 * day);

@@ -5,6 +5,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"
+#include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
@@ -71,6 +72,7 @@ Task<> ImClient::PollNotices() {
     while (true) {
         const Response<Notices> response = co_await pollingApi.PostAsync(
             AwaitNoticesRequest{token, lastNoticeNumber, lastChatChangeNumber});
+        if (response.message == accountDeletedKey) co_return accountDeleted.Emit();
         if (response.message == "SignedInElsewhere" || response.code == unauthorizedCode)
             co_return signedInElsewhere.Emit();
         bool hasNews = response.data.chatChange > lastChatChangeNumber;

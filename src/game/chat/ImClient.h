@@ -20,6 +20,7 @@ public:
     // connects or reconnects, it emits `accountChanged` itself, because it may have missed notices.
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
+    Event<> accountDeleted;  // the game server has deleted the player's account on their request
 
     // When messages arrive from the game server, the first three events are emitted in this order.
     // Changes that the player has requested, such as a deleted conversation, are also reported

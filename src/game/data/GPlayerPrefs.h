@@ -51,9 +51,6 @@ public:
     // A ranked duel that the player has paid for, but whose battle has not started yet, as JSON.
     const Value<std::string> paidDuel{*this, ":PaidDuel"};
 
-    // Whether the player has tried to delete their account. The response may have been lost.
-    const Value<bool> hasRequestedDeletion{*this, ":DeletionRequested"};
-
     // Unread applications to the player's guild, and the id of the newest application that was
     // read.
     const Number unreadGuildApplicationCount{*this, ":NewGuildApplyCountKey"};

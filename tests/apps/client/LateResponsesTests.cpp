@@ -627,18 +627,14 @@ TEST_CASE_FIXTURE(ClientAtHome,
 }
 
 TEST_CASE_FIXTURE(ClientAtHome,
-                  "a second attempt confirms that the account was deleted, if the first got no "
-                  "response") {
-    const auto& question = OpenFinalDeletionQuestion();
+                  "the player reads that the account was deleted as soon as the network is back") {
     connection.defaultDelivery = [](const HttpRequest& request) {
         return request.path == DeleteAccountRequest::path ? Delivery::ResponseLost
                                                           : Delivery::RequestLost;
     };
-    connection.nextDeliveries[InfoRequest::path] = Delivery::Delivered;
-    question.OnClick();
+    OpenFinalDeletionQuestion().OnClick();
     WaitUntil([this] { return GetToastText() == "网络连接坏了……"; });
     connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
-    OpenFinalDeletionQuestion().OnClick();
     WaitForScene("LoginScene");
     CHECK(WaitForElement<Alert>().stringTitle == "注销申请已提交");
 }
@@ -646,11 +642,18 @@ TEST_CASE_FIXTURE(ClientAtHome,
 TEST_CASE_FIXTURE(
     ClientAtHome,
     "a phone that newer ones have signed out does not report the account as deleted") {
+    connection.nextDeliveries[DeleteAccountRequest::path] = Delivery::RequestLost;
+    app.Get<Api>().timeout = 0.1;
+    OpenFinalDeletionQuestion().OnClick();
+    WaitUntil([this] { return GetToastText() == "网络连接坏了……"; });
+    app.Get<Api>().timeout = 60;
+    WaitUntil([this] { return GetToastText() == ""; });
     const auto& question = OpenFinalDeletionQuestion();
     // The game server only keeps the player's latest sign-ins.
     for (int i = 0; i < 8; ++i) TestPlayer(world, accountName, KeepInitialProfile{});
     question.OnClick();
     WaitUntil([this] { return GetToastText() == "网络连接坏了……"; });
+    CHECK(scenes.IsCurrent("MainScene"));
 }
 
 TEST_CASE_FIXTURE(

@@ -98,12 +98,14 @@ struct DeleteImageRequest {
     RECORD(DeleteImageRequest, fileName)
 };
 
+// If a phone sends another request after this one, it gets the refusal `accountDeletedKey`.
 struct DeleteAccountRequest {
     static constexpr std::string_view path = "/api/info/delete";
     using Data = NoData;
     std::int32_t version = 2;
     RECORD(DeleteAccountRequest, version)
 };
+inline constexpr std::string_view accountDeletedKey = "AccountDeleted";
 
 // Cancels a timed out request that changes the account: the game server will not execute it any
 // more. If it was already executed, the response has the status AlreadyDone.

@@ -13,10 +13,9 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OpenScreens.h"
 
-// Signs the player out after a login on another device, and shows a message. This is also called
-// when the player has just deleted the account. The response to the deletion then signs the player
-// out, so this function waits for it and does nothing.
-static Task<> SignOut(App& app) {
+// Signs the player out because the game server no longer accepts this phone's token, and then tells
+// them the reason. If the player is just deleting the account, this waits for the response.
+static Task<> SignOut(App& app, void (*showReason)(App&)) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const auto& messageDisplay = app.Get<MessageDisplay>();
@@ -27,7 +26,7 @@ static Task<> SignOut(App& app) {
     if (!data.IsSignedIn(player)) co_return;
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
-    ShowAlert(app, "你的账号在别的地方登录啦。");
+    showReason(app);
 }
 
 // Opens a chat after a tap on the phone's notification. That can happen at any time, so it waits
@@ -66,7 +65,12 @@ static Task<> AnnounceGuildCardPurchase(App& app) {
 
 void AddChatServices(App& app) {
     auto& im = app.Provide<ImClient>(app);
-    im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
+    im.signedInElsewhere.Listen(im, [&app, &im] {
+        app.loop.Run(im,
+                     SignOut(app, [](App& app) { ShowAlert(app, "你的账号在别的地方登录啦。"); }));
+    });
+    im.accountDeleted.Listen(
+        im, [&app, &im] { app.loop.Run(im, SignOut(app, ShowAccountDeletionSubmitted)); });
     app.Get<PayService>().purchaseCompleted.Listen(
         im, [&app](const IapProduct& product, auto&&...) {
             if (product.packId == PackGuildMonthlyCard)

@@ -1,14 +1,10 @@
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
-#include "game/account/requests/InfoRequests.h"
-#include "game/data/Data.h"
-#include "game/data/GPlayerPrefs.h"
-#include "game/data/StructUser.h"
+#include "game/chat/ImClient.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"
-#include "game/platform/Sdks.h"
-#include "game/ui/Scenes.h"
 #include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/Screen.h"
@@ -21,7 +17,7 @@ static void AskForConfirmation(App& app, const char* title, const char* content,
     alert.arg = arg;
 }
 
-static void ShowAccountDeletionSubmitted(App& app) {
+void ShowAccountDeletionSubmitted(App& app) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "注销申请已提交";
     alert.stringContent =
@@ -33,31 +29,14 @@ static void ShowAccountDeletionSubmitted(App& app) {
     alert.arg = 2;
 }
 
-// Signs out before it confirms the deletion. The game server no longer accepts this phone's token,
-// so the player would otherwise be signed out while reading the confirmation.
-static Task<> SignOut(App& app) {
-    Logout(app);
-    co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
-    ShowAccountDeletionSubmitted(app);
-}
-
-// Returns whether the game server has deleted the account.
-static Task<bool> RequestDeletion(App& app) {
-    Api& api = app.Get<Api>();
-    // The server no longer knows this phone's token after the account was deleted, but also after
-    // sign-ins on many other phones. So first check that the token is valid.
-    const auto& hasRequestedDeletion = app.Get<GPlayerPrefs>().hasRequestedDeletion;
-    const auto player = co_await api.Call<InfoRequest>(app.Get<Data>().me->userId);
-    if (!player) co_return hasRequestedDeletion.Get() && player.code == unauthorizedCode;
-    hasRequestedDeletion.Set(true);
-    const auto response = co_await api.Call<DeleteAccountRequest>();
-    co_return response || response.code == unauthorizedCode;
-}
-
+// Deletes the account. Then signs the player out, which also shows the confirmation.
 static Task<> DeleteAccount(App& app) {
-    const bool isDeleted = co_await WithLoadingOverlay(app, RequestDeletion(app));
-    if (!isDeleted) co_return ToastPlayer(app, noNetworkText);
-    app.loop.Run(app.Get<Api>(), SignOut(app));
+    const Response<> response =
+        co_await WithLoadingOverlay(app, app.Get<Api>().Call<DeleteAccountRequest>());
+    // The second case is a repeated request: the response to the first one was lost.
+    if (!response && response.message != accountDeletedKey)
+        co_return ToastPlayer(app, noNetworkText);
+    app.Get<ImClient>().accountDeleted.Emit();
 }
 
 static void ConfirmAccountDeletion(App& app) {

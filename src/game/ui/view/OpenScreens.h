@@ -21,6 +21,9 @@ void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 
+// Confirms that the game server has deleted the player's account, and says how to restore it.
+void ShowAccountDeletionSubmitted(App& app);
+
 void OpenMoonDustOffers(App& app);
 // Asks the player to confirm a purchase with dust, and calls `buy` if they have enough dust. If
 // not, shows a message, or a dialog that sells moon dust.
