@@ -7,6 +7,7 @@
 #include "game/data/GameDay.h"
 #include "game/data/Tables.h"
 #include "server/SeedAccounts.h"
+#include "server/SeedCrowd.h"
 
 static bool IsLoopback(const std::string& ipAddress) {
     return ipAddress.starts_with("127.") || ipAddress == "::1";
@@ -17,11 +18,16 @@ int main(int argc, char** argv) {
     GameServer::Options options{.folder = "build/game-server"};
     std::optional<std::int64_t> clock;
     bool seedsAccounts = false;
+    int crowdSize = 0;
     line.Add("--port", options.port, "port to listen on; 0 for any free port");
     line.Add("--address", options.address, "local address to listen on");
     line.Add("--data", options.folder, "folder in which the server stores its data");
     line.Add("--clock", clock, "sets the server's time, in Unix seconds");
     line.AddFlag("--seed-accounts", seedsAccounts, "creates accounts for testing");
+    line.Add(
+        "--seed-crowd", crowdSize,
+        "creates accounts for testing and this many further players, to measure the speed, and "
+        "ends");
     return line.Run(argc, argv, [&] {
         RaiseOpenSocketLimit();
         const Tables tables(ResourceFolder(), true);
@@ -31,7 +37,8 @@ int main(int argc, char** argv) {
         settings.GetText("BattleSalt");
         // Report a missing database: if the folder was mistyped, it would otherwise look as if all
         // players were gone.
-        if (!seedsAccounts && !std::filesystem::exists(options.folder / "game.db"))
+        if (!seedsAccounts && crowdSize == 0 &&
+            !std::filesystem::exists(options.folder / "game.db"))
             std::fprintf(stderr,
                          "the data folder contains no database (game.db) with the players' "
                          "accounts; creating an empty one in %s\n",
@@ -42,7 +49,8 @@ int main(int argc, char** argv) {
         server.log.logLevel = LogLevel::Warning;  // includes errors that clients report
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;
-        if (seedsAccounts) accounts = CreateTestAccounts(server);
+        if (seedsAccounts || crowdSize > 0) accounts = CreateTestAccounts(server);
+        if (crowdSize > 0) return AddCrowd(server, crowdSize);
         if (!server.IsEncrypted() && !IsLoopback(server.Address()))
             server.log.LogWarning(
                 "connections are not encrypted: anybody in the networks between the players and "

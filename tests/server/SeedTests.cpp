@@ -1,8 +1,10 @@
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "server/Photos.h"
 #include "server/SeedAccounts.h"
+#include "server/SeedCrowd.h"
 #include "tests/server/World.h"
 
 TEST_CASE("the generated test accounts have friends, photos, duels and achievements") {
@@ -41,4 +43,14 @@ TEST_CASE("test accounts are not added to a database with real players") {
     TestPlayer ann(world, "ann");
     CHECK_THROWS(CreateTestAccounts(world.server));
     CHECK(ann.GetRefusal(InfoMeRequest{}) == "");  // still signed in
+}
+
+TEST_CASE("players of a generated crowd can sign in and have friends and a guild") {
+    World world;
+    CreateTestAccounts(world.server);
+    AddCrowd(world.server, 100);
+    TestPlayer player(world, "crowd120", KeepInitialProfile{});
+    CHECK(player.SendRequest(FriendsRequest{}).users.size() == 2);
+    const std::int32_t guild = player.GetAccount().guild->id;
+    CHECK(player.SendRequest(GuildDetailGetRequest{guild}).members.size() == 6);
 }
