@@ -115,6 +115,7 @@ private:
     SerializedReply DispatchRequest(const HttpRequest& request);
     void Update();  // runs the regular tasks
     void RunDeferredWork();
+    bool TryToRun(const std::function<void()>& work);
 
     std::vector<std::function<void()>> deferredWork;
     bool isDiskFailing = false;

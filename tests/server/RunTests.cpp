@@ -179,6 +179,22 @@ TEST_CASE("a season card doubles the run that it was ordered for, even if it is 
     }
 }
 
+TEST_CASE("a failure while the server looks for battle servers affects no requests") {
+    MatchWorld world;
+    bool hasFailed = false;
+    world.server.battles.RegisterBattleServer(
+        "127.0.0.9", 0, [](auto*) {},
+        [&] {
+            if (hasFailed) throw std::runtime_error("the connection is broken");
+            return true;
+        });
+    std::string logText;
+    world.server.log.writeLine = [&](std::string_view line) { logText += line; };
+    hasFailed = true;
+    CHECK(world.bob.GetRefusal(InfoMeRequest{}) == "");
+    CHECK(logText.find("the connection is broken") != std::string::npos);
+}
+
 TEST_CASE("developers can run console commands in a battle that the game server hosts") {
     MatchWorld world;
     Battles& battles = world.server.battles;
