@@ -17,6 +17,9 @@
 static constexpr double attemptTimeout = 4;  // seconds for one attempt to connect
 // Seconds after which the client leaves the battle even if the server does not respond.
 static constexpr double quitTimeout = 2;
+// If the battle is lost, the player returns home after this many seconds without a tap, because a
+// friend may be waiting for them.
+static constexpr double lostBattleAlertDuration = 10;
 // Start of the countdown to reconnect, in seconds. It runs from `disconnectedAt`.
 static constexpr int reconnectSeconds = 15;
 
@@ -76,11 +79,13 @@ void BattleNetClient::Update() {
     const bool isConnecting = isDisconnected || connectionState == ConnectionState::JoiningBattle ||
                               connectionState == ConnectionState::RetryingJoin;
     if (isDisconnected && GetReconnectSecondsLeft() <= 0)
-        LeaveWithAlert("连接超时，游戏已关闭", "退出");
+        LeaveLostBattle();
     else if (isConnecting && Now() > joinOrLeaveStartedAt + attemptTimeout)
         HandleConnectionFailure();
     else if (connectionState == ConnectionState::LeavingBattle &&
              Now() > joinOrLeaveStartedAt + quitTimeout)
+        FinishLeaving();
+    else if (connectionState == ConnectionState::Failed && Now() > alertEndsAt)
         FinishLeaving();
     // After a reconnection the message has to wait until the player's fighter exists again.
     if (mustReportCompanionQuit && scene.fighters.Me()) OnCompanionQuit();
@@ -113,6 +118,11 @@ void BattleNetClient::LeaveWithAlert(std::string text, std::string buttonText) {
     if (hasWon) scene.runEnding.GetResult();
 }
 
+void BattleNetClient::LeaveLostBattle() {
+    LeaveWithAlert("连接超时，游戏已关闭", "退出");
+    alertEndsAt = Now() + lostBattleAlertDuration;
+}
+
 static const char* GetErrorText(Net::DisconnectReason reason) {
     switch (reason) {
         case Net::DisconnectReason::BuildMismatch:
@@ -142,8 +152,7 @@ void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
     if (event.reason == Net::DisconnectReason::TimedOut ||
         event.reason == Net::DisconnectReason::NoResponse)
         return HandleConnectionFailure();
-    if (isClosedByServer && event.text.empty())
-        return LeaveWithAlert("连接超时，游戏已关闭", "退出");
+    if (isClosedByServer && event.text.empty()) return LeaveLostBattle();
     LeaveWithAlert(isClosedByServer ? event.text : GetErrorText(event.reason), "醒来");
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <limits>
 #include <optional>
 #include <string>
 
@@ -61,6 +62,7 @@ private:
     void OnDisconnected(const Net::TransportEvent& event);
     void OnCompanionQuit();
     void LeaveWithAlert(std::string text, std::string buttonText);
+    void LeaveLostBattle();
     void FinishLeaving();
 
     double Now() const { return app.loop.clock.realTime; }
@@ -75,6 +77,8 @@ private:
     double disconnectedAt = 0;
     bool hasWon = false;  // whether the player had won before the connection was lost
     BattleAlert failureAlert;
+    // when `failureAlert` closes by itself; infinite if it waits for a tap
+    double alertEndsAt = std::numeric_limits<double>::infinity();
     bool mustReportCompanionQuit = false;  // whether to show that the companion has left
     // Time of the last frame. If the phone sleeps and the connection is lost, the time to reconnect
     // counts from the last frame before the sleep, because the battle went on meanwhile.
