@@ -18,8 +18,7 @@ static constexpr int openTimeout = 15;  // a battle has failed if no host opens 
 // If a battle server has not opened a battle this long after its creation, this process hosts the
 // battle instead.
 static constexpr int battleServerTimeout = 4;
-// If a battle server has failed to open a battle, the servers at its address get no new battles for
-// this long.
+// If a battle server has failed to open a battle, it gets no new battles for this long.
 static constexpr int failedBattleServerCooldown = 60;
 // New battles wait a moment for a battle server if one was free less than this long ago: it may
 // soon ask for its next battle.
@@ -175,14 +174,15 @@ void Battles::Update() {
     AssignBattleServers();
     while (!rooms.empty() && now > rooms.begin()->second.openedAt + maxBattleSeconds)
         rooms.erase(rooms.begin());
-    std::erase_if(lastFailureTimeByAddress, [&](const auto& hostFailure) {
+    std::erase_if(lastFailureTimeByHost, [&](const auto& hostFailure) {
         return now > hostFailure.second + failedBattleServerCooldown;
     });
 }
 
-void Battles::RegisterBattleServer(std::string address, std::uint16_t port, SetupCallback sendSetup,
+void Battles::RegisterBattleServer(BattleSetupRequest request, SetupCallback sendSetup,
                                    std::function<bool()> isConnected) {
-    waitingBattleServers.push_back({std::move(address), port, std::move(sendSetup),
+    if (request.id.empty()) request.id = request.address;  // older battle servers send no ID
+    waitingBattleServers.push_back({std::move(request), std::move(sendSetup),
                                     std::move(isConnected), server.clock.MonotonicSeconds()});
     AssignBattleServers();
 }
@@ -192,7 +192,8 @@ void Battles::RegisterBattleServer(std::string address, std::uint16_t port, Setu
 std::vector<Battles::WaitingBattleServer>::iterator Battles::FindWaitingBattleServer(
     std::uint16_t port) {
     return std::ranges::find_if(waitingBattleServers, [=, this](const WaitingBattleServer& host) {
-        return host.port == port && (port > 0 || !lastFailureTimeByAddress.contains(host.address));
+        return host.request.port == port &&
+               (port > 0 || !lastFailureTimeByHost.contains(host.request.id));
     });
 }
 
@@ -217,8 +218,9 @@ void Battles::AssignBattleServers() {
         if (!room.localHostingStartsAt) continue;
         const auto freeHost = FindWaitingBattleServer(room.port);
         if (freeHost != waitingBattleServers.end()) {
-            room.address = freeHost->address;
-            room.canBeHostedHere = freeHost->port == 0;
+            room.address = freeHost->request.address;
+            room.hostId = freeHost->request.id;
+            room.canBeHostedHere = room.port == 0;
             freeHost->sendSetup(&room.setup);
             waitingBattleServers.erase(freeHost);
         } else if (std::chrono::steady_clock::now() < *room.localHostingStartsAt) {
@@ -239,7 +241,7 @@ void Battles::HostBattleHere(Room& room) {
     const std::string description = FormatBattleForLog(room.setup.room);
     server.log.LogWarning(description + ": the battle server " + room.address +
                           " did not open this battle, so the game server hosts it itself");
-    lastFailureTimeByAddress[room.address] = server.clock.MonotonicSeconds();
+    lastFailureTimeByHost[std::exchange(room.hostId, "")] = server.clock.MonotonicSeconds();
     const std::string oldMatchRoomId = std::exchange(room.setup.matchRoomId, RandomToken());
     server.Defer([=, this, newMatchRoomId = room.setup.matchRoomId] {
         server.log.context = description;

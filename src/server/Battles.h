@@ -21,6 +21,7 @@ public:
         bool isForTeam = false;  // whether the players are a team, not strangers who were matched
         std::uint16_t port = 0;  // where the host accepts players; 0 until this is known
         std::string address{};   // IP address of the host
+        std::string hostId{};    // ID of the battle server; empty if this process is the host
         // when the battle was opened or got a new host, by `clock.MonotonicSeconds`
         std::int64_t openedAt = 0;
         // Whether the game server can host the battle itself if the battle server fails.
@@ -56,15 +57,13 @@ public:
     // Adds a battle server that is waiting for its next battle. `sendSetup` is called once: with
     // the battle, or with null if there was none in time.
     using SetupCallback = std::function<void(const BattleSetup*)>;
-    void RegisterBattleServer(std::string address, std::uint16_t port, SetupCallback sendSetup,
+    void RegisterBattleServer(BattleSetupRequest request, SetupCallback sendSetup,
                               std::function<bool()> isConnected);
     bool HasFreeBattleServer() { return FindWaitingBattleServer(0) != waitingBattleServers.end(); }
 
 private:
     struct WaitingBattleServer {
-        std::string address;
-        // port of a server that only hosts battles for clients on its own machine; 0 for all others
-        std::uint16_t port = 0;
+        BattleSetupRequest request;
         SetupCallback sendSetup;
         std::function<bool()> isConnected;
         std::int64_t askedForBattleAt = 0;
@@ -82,7 +81,7 @@ private:
     std::int32_t lastBattleNumber;
     std::vector<WaitingBattleServer> waitingBattleServers;
     std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
-    std::map<std::string, std::int64_t> lastFailureTimeByAddress;
+    std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs
     // null until the first call of LocalRooms
     std::unique_ptr<BattleRooms> localBattleRooms;
 };

@@ -178,7 +178,7 @@ void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
         if (isForOthers && setupRequest.edition != server.battles.LocalRooms().GetProtocolVersion())
             return send(Refusal{"OtherVersion"});
         server.battles.RegisterBattleServer(
-            setupRequest.address, setupRequest.port,
+            setupRequest,
             [send](const BattleSetup* setup) {
                 send(setup ? Reply<BattleSetup>(*setup) : Refusal{"NoBattle"});
             },

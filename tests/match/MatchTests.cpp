@@ -451,7 +451,8 @@ TEST_CASE("battle servers: developers can play on a battle server on their own m
     CHECK(ann.GetRefusal(request) == "NoSuchRoom");
     BattleSetup setup;
     const auto take = [&](const BattleSetup* given) { setup = *given; };
-    world.server.battles.RegisterBattleServer("127.0.0.1", localPort, take, [] { return true; });
+    world.server.battles.RegisterBattleServer({.address = "127.0.0.1", .port = localPort}, take,
+                                              [] { return true; });
     // The developer's battle server is not used for other players.
     CHECK(!world.server.battles.HasFreeBattleServer());
     const StructInfos room = ann.SendRequest(request);

@@ -45,11 +45,11 @@ struct World {
         {}};
 
     // Registers a battle server, as if it ran on another machine and asked for a battle.
-    void RegisterBattleServer() {
+    void RegisterBattleServer(const std::string& id = "9") {
         const auto receiveBattle = [this](const BattleSetup* setup) {
             if (setup) receivedBattleSetups.push_back(*setup);
         };
-        server.battles.RegisterBattleServer("127.0.0.9", 0, receiveBattle,
+        server.battles.RegisterBattleServer({.address = "127.0.0.9", .id = id}, receiveBattle,
                                             [this] { return isBattleServerAlive; });
     }
     std::vector<BattleSetup> receivedBattleSetups;

@@ -56,7 +56,9 @@ struct BattleSetupRequest {
     std::uint16_t port = 0;
     // Only clients with this version can play on the battle server.
     std::string edition;
-    RECORD(BattleSetupRequest, key, address, port, edition)
+    // Random ID of this process. Several battle servers can have the same address.
+    std::string id;
+    RECORD(BattleSetupRequest, key, address, port, edition, id)
 };
 
 struct BattleReportRequest {

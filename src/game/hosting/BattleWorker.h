@@ -32,6 +32,7 @@ private:
 
     App& app;
     const Options options;
+    const std::string id;         // see BattleSetupRequest
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
     Api reportApi;
     BattleRooms rooms;
