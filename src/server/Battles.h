@@ -78,7 +78,6 @@ private:
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
-    std::int32_t lastBattleNumber;
     std::vector<WaitingBattleServer> waitingBattleServers;
     std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
     std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs

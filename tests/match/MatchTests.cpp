@@ -430,6 +430,13 @@ TEST_CASE("rewards: a run is rewarded although the game server has restarted") {
     world.RegisterBattleServer();
     for (TestPlayer* player : {&ann, &bob}) player->SearchMatch();
     const int had = ann.GetAccount().profile.star;
+    const auto openBattle = [&](GameServer& server) {
+        server.battles.RegisterBattleServer(
+            {}, [](const BattleSetup*) {}, [] { return true; });
+        return server.battles.Open({ann.id, bob.id}, int(TeamPlayMode::PVE), false);
+    };
+    for (int i = 0; i < 5; ++i) openBattle(world.server);
+    const std::int32_t latestBattle = openBattle(world.server);
 
     // A second game server starts with a copy of the first one's data, as after a crash.
     const TestFolder later;
@@ -442,6 +449,8 @@ TEST_CASE("rewards: a run is rewarded although the game server has restarted") {
     for (int times = 0; times < 2; ++times)
         CHECK(!again.HandleRequest({"POST", BattleReportRequest::path, "", "", form}).isRefusal);
     CHECK(again.players.Find(ann.id)->me.profile.star == had + 12);
+    // Phones ignore rewards for battles with a lower number as outdated.
+    CHECK(openBattle(again) > latestBattle);
 }
 
 TEST_CASE("battle servers: developers can play on a battle server on their own machine") {
