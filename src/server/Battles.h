@@ -52,6 +52,8 @@ public:
     const Room* FindJoinableRoom(const std::string& matchRoomId, std::int32_t player);
     void Cancel(std::int32_t battleNumber);
     void HandleReport(const BattleReport& report);
+    // Call this when the battle server with this ID has reported that it is alive.
+    void HandleAliveReport(const std::string& hostId);
     void Update();  // assigns hosts and handles results; call this between requests
 
     // Returns the battles that this process hosts itself. The first call loads the content for
@@ -78,12 +80,17 @@ private:
     std::vector<WaitingBattleServer>::iterator FindWaitingBattleServer(std::uint16_t port);
     void AssignBattleServers();
     void HostBattleHere(Room& room);
+    void FreePlayers(const Room& room);
+    void FreePlayersOfHost(const std::string& hostId);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
     std::vector<WaitingBattleServer> waitingBattleServers;
     std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
     std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs
+    // When each battle server last reported that it is alive. The keys are IDs. Older battle
+    // servers never do so, and are not in this list.
+    std::map<std::string, std::int64_t> lastAliveTimeByHost;
     bool hasLoggedShortage = false;
     // when the last line in the log stopped being true; empty while it is still true
     std::optional<std::int64_t> shortageChangedAt;

@@ -164,6 +164,12 @@ static Reply<> BattleReported(GameServer& server, const BattleReportRequest& req
     return Ok{};
 }
 
+static Reply<> BattleServerIsAlive(GameServer& server, const BattleServerAliveRequest& request) {
+    if (!IsBattleServer(server, request.key)) return Refusal{"NoValidKey", 403};
+    server.battles.HandleAliveReport(request.id);
+    return Ok{};
+}
+
 void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
                       const HttpServer::Respond& respond) {
     const auto send = [respond](const SerializedReply& reply) {
@@ -213,6 +219,7 @@ static constexpr Endpoint endpoints[] = {route<CreateTicket>,
                                          route<CanEnterBattle>,
                                          idempotent(route<GetRoom>),
                                          route<BattleReported>,
+                                         route<BattleServerIsAlive>,
                                          route<CheckTeamStart<TeamStartPreRequest>>,
                                          route<CheckTeamStart<TeamStartRequest>>};
 

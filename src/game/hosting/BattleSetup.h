@@ -61,6 +61,16 @@ struct BattleSetupRequest {
     RECORD(BattleSetupRequest, key, address, port, edition, id)
 };
 
+// Battle servers send this every few seconds. If it does not arrive for half a minute, the game
+// server assumes that the players have lost their battles.
+constexpr int aliveReportSeconds = 5;
+struct BattleServerAliveRequest {
+    static constexpr std::string_view path = "/battle/alive";
+    using Data = NoData;
+    std::string key, id;  // see BattleSetupRequest
+    RECORD(BattleServerAliveRequest, key, id)
+};
+
 struct BattleReportRequest {
     static constexpr std::string_view path = "/battle/report";
     using Data = NoData;

@@ -13,6 +13,7 @@ BattleWorker::BattleWorker(App& app, const Tables& tables, Options options)
       rooms(tables, this->options.rooms) {
     setupApi->timeout = setupPollSeconds + 10;
     app.loop.Run(*setupApi, PollForBattles());
+    app.loop.Run(*this, ReportAlive());
 }
 
 void BattleWorker::Frame() {
@@ -65,6 +66,15 @@ Task<> BattleWorker::PollForBattles() {
             // servers that are waiting.
             co_await Seconds(app.loop, retryDelay);
         }
+    }
+}
+
+// Continues after Drain(), as long as this process runs battles.
+Task<> BattleWorker::ReportAlive() {
+    while (true) {
+        const BattleServerAliveRequest request{options.key, id};
+        (void)co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
+        co_await Seconds(app.loop, aliveReportSeconds);
     }
 }
 

@@ -27,6 +27,7 @@ public:
 
 private:
     Task<> PollForBattles();
+    Task<> ReportAlive();
     void LogNewProblem(const std::string& problem);
     Task<> SendReport(BattleReport report);
 
