@@ -183,7 +183,7 @@ TEST_CASE("a failure while the server looks for battle servers affects no reques
     MatchWorld world;
     bool hasFailed = false;
     world.server.battles.RegisterBattleServer(
-        "127.0.0.9", 0, [](auto*) {},
+        {.address = "127.0.0.9"}, [](auto*) {},
         [&] {
             if (hasFailed) throw std::runtime_error("the connection is broken");
             return true;
