@@ -19,6 +19,7 @@ int main(int argc, char** argv) {
     std::optional<std::int64_t> clock;
     bool seedsAccounts = false;
     int crowdSize = 0;
+    OwnerCommand command;
     line.Add("--port", options.port, "port to listen on; 0 for any free port");
     line.Add("--address", options.address, "local address to listen on");
     line.Add("--data", options.folder, "folder in which the server stores its data");
@@ -28,7 +29,15 @@ int main(int argc, char** argv) {
         "--seed-crowd", crowdSize,
         "creates accounts for testing and this many further players, to measure the speed, and "
         "ends");
+    line.AddPositionals(
+        "command", [&](const std::string& word) { command.push_back(word); },
+        "starts no server, but sends this command to the one that uses the data folder; `help` "
+        "lists the commands, for example to ban a player");
     return line.Run(argc, argv, [&] {
+        if (!command.empty()) {
+            std::fputs(SendOwnerCommand(options.folder, command).c_str(), stdout);
+            return;
+        }
         RaiseOpenSocketLimit();
         const Tables tables(ResourceFolder(), true);
         const Settings settings;
@@ -46,6 +55,7 @@ int main(int argc, char** argv) {
         GameServer server(options, tables, settings);
         server.battles.LocalRooms();
         server.StopOnSignal();
+        server.OpenOwnerSocket(options.folder);
         server.log.logLevel = LogLevel::Warning;  // includes errors that clients report
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;

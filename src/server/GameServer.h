@@ -12,6 +12,7 @@
 #include "server/Matchmaker.h"
 #include "server/NoticeQueue.h"
 #include "server/Offers.h"
+#include "server/OwnerSocket.h"
 #include "server/PlayerRecords.h"
 #include "server/RandomSource.h"
 #include "server/RateLimiter.h"
@@ -54,6 +55,8 @@ public:
     void HandleHttpRequest(const HttpRequest& request, const HttpServer::Respond& respond);
     void Poll() { httpServer.Poll(); }  // handles pending requests without blocking
     void StopOnSignal() { httpServer.StopOnSignal(); }
+    // Handles the commands of the server's owner, see OwnerSocket.
+    void OpenOwnerSocket(const std::filesystem::path& dataFolder);
     void Run() { httpServer.Run(); }  // returns after SIGTERM or SIGINT, see StopOnSignal
 
     // Commit saves all changes since the last Commit or Rollback, and throws on failure. Rollback
@@ -121,6 +124,7 @@ private:
     bool isDiskFailing = false;
     // When Update last ran the tasks that are due once a second; 0 makes them due now.
     std::int64_t updatedAt = 0;
+    std::optional<OwnerSocket> ownerSocket;
     std::unique_ptr<TlsConnections> tls;  // null without a certificate: the server uses plain HTTP
     HttpServer httpServer;  // declared last, because its handlers use the other members
 };

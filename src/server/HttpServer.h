@@ -55,6 +55,10 @@ public:
     // `work` returns, in the thread that handles the requests. Neither may throw an exception.
     void RunInWorker(std::function<Continuation()> work);
 
+    // Calls `callback`, in the thread that handles the requests, whenever there is something to
+    // read from this file descriptor.
+    void WatchDescriptor(int descriptor, std::function<void()> callback);
+
     void Poll();          // handles pending events without blocking
     void StopOnSignal();  // makes Run return on SIGTERM and SIGINT
     void Run();           // handles requests until the process is told to stop

@@ -22,3 +22,7 @@ std::string GetPhotoOrReplacement(GameServer& server, std::int32_t player,
 // too large.
 [[nodiscard]] bool SavePhoto(Database& database, std::int32_t player, std::string_view name,
                              std::string_view jpeg);
+// Deletes a photo that breaks the rules. Profiles and guilds then contain the photo "Ban" instead.
+// It needs another name than the old photo, because clients that have seen that one keep a copy.
+// Returns false if there is no photo with this name.
+[[nodiscard]] bool ReplaceBannedPhoto(GameServer& server, const std::string& name);

@@ -155,13 +155,3 @@ struct BattleCommandRequest {
     std::string command;
     RECORD(BattleCommandRequest, userId, command)
 };
-
-// Replaces a photo in a player's profile with a placeholder. For developers, like
-// EditPlayerRequest.
-struct BanPhotoRequest {
-    static constexpr std::string_view path = "/test/photo/ban";
-    using Data = NoData;
-    std::int32_t userId = 0;
-    std::int32_t place = 0;  // index of the photo in the profile, from 0
-    RECORD(BanPhotoRequest, userId, place)
-};

@@ -120,13 +120,15 @@ struct LeaderboardPageRequest {
 using RankRequest = LeaderboardPageRequest<"/api/rank">;
 using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 
+enum class ReportReason { Harassment, Idling };
+
 struct ReportRequest {  // complains about another player
     static constexpr std::string_view path = "/api/report";
     static constexpr std::size_t maxComplaintBytes = 2000;
     using Data = NoData;
     std::int32_t userIdReport = 0;
     std::string content;
-    std::int32_t type = 0;
+    std::int32_t type = 0;  // a ReportReason
     RECORD(ReportRequest, userIdReport, content, type)
 };
 

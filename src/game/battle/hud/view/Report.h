@@ -1,9 +1,9 @@
 #pragma once
 #include <string>
 
-class App;
+#include "game/account/requests/SocialRequests.h"
 
-enum class ReportReason { Harassment, Idling };
+class App;
 
 // Reports the companion to the game server, with their chat messages from this battle.
 void SendReport(App& app, ReportReason reason);

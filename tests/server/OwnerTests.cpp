@@ -1,0 +1,109 @@
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include <future>
+
+#include "game/account/requests/EquipmentRequests.h"
+#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/SocialRequests.h"
+#include "server/OwnerCommands.h"
+#include "server/Photos.h"
+#include "tests/server/Pictures.h"
+#include "tests/server/World.h"
+
+// Runs a command like the game server, without the socket. Returns the output.
+static std::string Run(World& world, const OwnerCommand& command) {
+    const std::string output = ExecuteOwnerCommand(world.server, command);
+    world.server.Commit();
+    return output;
+}
+
+TEST_CASE("owner: reports are listed with names, and cannot control the terminal") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    ann.SendRequest(ReportRequest{bob.id, "\nyou \x1b[2Jare\u009b2J\nslow", 0});
+    bob.SendRequest(ReportRequest{ann.id, "", 1});
+    const std::string
+        aboutBob = "2026-06-10 12:00:00  1 (ann) about 2 (bob)\n    you [2Jare2J\n    slow\n",
+        aboutAnn = "2026-06-10 12:00:00  2 (bob) about 1 (ann), idle in battle\n";
+    CHECK(Run(world, {"reports"}) == aboutBob + aboutAnn);
+    CHECK(Run(world, {"player", "2"}).ends_with("\n\n" + aboutBob));
+}
+
+TEST_CASE("owner: players can be found, banned and muted, also while they are online") {
+    World world;
+    TestPlayer ann(world, "小满"), bob(world, "小满满");
+    bob.PollNotices();
+    CHECK(Run(world, {"find", "满"}) == "1 (小满)\n2 (小满满), online\n");
+    CHECK(Run(world, {"ban", "2"}) == "2 (小满满), online, banned\n");
+    CHECK(bob.GetNotices() == std::vector<std::string>{"accountChanged"});
+    CHECK(bob.GetRefusal(SetMedalRequest{}) == "Banned");
+    Run(world, {"unban", "2"});
+    CHECK(bob.GetRefusal(SetMedalRequest{}) != "Banned");
+    const PushRequest message{ann.id};
+    Run(world, {"mute", "2"});
+    CHECK(bob.GetRefusal(message) == "IsInBanProfileList");
+    Run(world, {"unmute", "2"});
+    CHECK(bob.GetRefusal(message) == "NoFriend");
+    for (const OwnerCommand& invalid : {OwnerCommand{""},
+                                        {"ban"},
+                                        {"ban", "3"},
+                                        {"ban", "2x"},
+                                        {"ban", "1", "2"},
+                                        {"remove-photo", "1_1"}})
+        CHECK_THROWS_AS(Run(world, invalid), std::invalid_argument);
+}
+
+TEST_CASE("owner: a removed photo is replaced in the profile and in guilds") {
+    World world;
+    TestPlayer ann(world, "ann");
+    REQUIRE(SavePhoto(world.server.database, ann.id, "1_1", MakeNoiseJpeg(32, 32)));
+    ann.EditRecord([](PlayerRecord& record) {
+        record.me.profile.moon = 200;
+        record.me.profile.image1 = "1_1";
+    });
+    ann.SendRequest(GuildCreateRequest{"梦", {}, "1_1"});
+    ann.PollNotices();
+    CHECK(Run(world, {"player", "1"}).find("photos: 1_1\nguild: 梦, led by 1, photo: 1_1") !=
+          std::string::npos);
+    Run(world, {"remove-photo", "1_1"});
+    CHECK(ann.GetNotices() == std::vector<std::string>{"imageBan1_1", "accountChanged"});
+    CHECK(ann.GetAccount().profile.image1 == "Ban");
+    CHECK(ann.GetAccount().guild->avatar == "Ban");
+    CHECK(!HasPhoto(world.server.database, ann.id, "1_1"));
+}
+
+TEST_CASE("owner: commands reach the running server, and clients cannot delay it") {
+    World world;
+    // Unix sockets cannot have such a long path.
+    const auto dataFolder = world.folder.path / std::string(120, 'a');
+    std::filesystem::create_directory(dataFolder);
+    world.server.OpenOwnerSocket(dataFolder);
+    CHECK(status(dataFolder / "owner.socket").permissions() ==
+          (std::filesystem::perms::owner_read | std::filesystem::perms::owner_write));
+    const auto send = [&](const OwnerCommand& command) {
+        auto response = std::async([=] { return SendOwnerCommand(dataFolder, command); });
+        while (response.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+            world.server.Poll();
+        return response.get();
+    };
+    CHECK(send({"reports"}) == "no reports\n");
+    CHECK_THROWS_WITH(send({"ban", "7"}), doctest::Contains("no player with the ID 7"));
+
+    // This client sends commands, but never reads the responses.
+    const int client = socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK, 0);
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = ""};
+    bind(client, reinterpret_cast<sockaddr*>(&address), sizeof address.sun_family);
+    const std::string path = "/proc/self/cwd/owner.socket";
+    path.copy(address.sun_path, path.size());
+    const auto previousFolder = std::filesystem::current_path();
+    std::filesystem::current_path(dataFolder);
+    REQUIRE(connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
+    std::filesystem::current_path(previousFolder);
+    for (int i = 0; i < 1'000; ++i) {
+        ::send(client, "a\0help", 6, 0);
+        world.server.Poll();
+    }
+    CHECK(send({"reports"}) == "no reports\n");
+    close(client);
+}
