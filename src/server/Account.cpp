@@ -17,7 +17,10 @@
 #include "server/Users.h"
 
 static Reply<StructMe> GetOwnAccount(GameServer& server, const PlayerRecord& caller,
-                                     const InfoMeRequest&) {
+                                     const InfoMeRequest& request) {
+    if (caller.me.profile.banned != 0) server.activityLog.AddRefusedSignIn("banned player");
+    if (server.IsAppVersionTooOld(request.appVersion))
+        server.activityLog.AddRefusedSignIn("outdated app");
     StructMe response = caller.me;
     response.item = GetItemsKnownToClients(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);

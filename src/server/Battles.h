@@ -59,6 +59,9 @@ public:
     // Returns the battles that this process hosts itself. The first call loads the content for
     // battles, and throws if it is missing or broken.
     BattleRooms& LocalRooms();
+    std::size_t CountLocalBattles() const;   // battles that this process hosts
+    std::size_t CountRemoteBattles() const;  // battles on battle servers
+
     // Adds a battle server that is waiting for its next battle. `sendSetup` is called once: with
     // the battle, or with null if there was none in time.
     using SetupCallback = std::function<void(const BattleSetup*)>;

@@ -65,6 +65,8 @@ public:
     // Returns whether the current request comes from the phone that the player used before.
     bool IsFromPreviousPhone(const Player& player) const;
 
+    std::size_t CountSearchingPlayers() const { return searching.size(); }
+
     void Update();  // ends searches of silent phones, and finds battles; call this between requests
 
 private:

@@ -45,6 +45,7 @@ public:
         std::function<bool()> isConnected = [] { return true; });
     void Update();  // ends requests that are open for too long, and removes players who are offline
     bool IsListening(std::int32_t player) const { return noticeListeners.contains(player); }
+    std::size_t CountListeners() const { return noticeListeners.size(); }  // players online
     // Returns whether the player is online or may soon be: after a restart of the server, clients
     // need some seconds to reconnect.
     bool IsListeningOrReturning(std::int32_t player) const;

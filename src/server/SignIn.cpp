@@ -42,7 +42,10 @@ static std::optional<SignInResult> SignIn(GameServer& server, const std::string&
     const bool isProven =
         !openId.empty() && server.settings.Has("SignInKey") &&
         signature == PlatformToken(type, openId, server.settings.GetText("SignInKey"));
-    if (!isProven) return {};
+    if (!isProven) {
+        server.activityLog.AddRefusedSignIn("wrong SignInKey");
+        return {};
+    }
     auto existingPlayer =
         server.database.QueryValue<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
     if (existingPlayer && !RestoreAccount(server, *existingPlayer)) existingPlayer.reset();

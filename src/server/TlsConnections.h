@@ -7,6 +7,7 @@
 #include <string>
 #include <unordered_map>
 
+class Logger;
 struct bufferevent;
 struct event_base;
 
@@ -21,8 +22,8 @@ public:
     TlsConnections(std::filesystem::path certificateFile, std::filesystem::path keyFile);
 
     // Call this every second. If the files have changed, new connections use them. If the new files
-    // are invalid, the old certificate stays in use, and the function returns the reason once.
-    std::string ReloadChangedFiles();
+    // are invalid, the old certificate stays in use. Both are logged once.
+    void ReloadChangedFiles(const Logger& log);
 
     bufferevent* CreateConnection(event_base* eventBase);
     // Closes connections whose handshake takes too long, or on which only a part of a record has

@@ -69,27 +69,37 @@ TEST_CASE("a renewed certificate is used without a restart, an invalid one is re
     const ServerProcess server(folder.path, settings);
     TlsConnections connections(folder.path / "certificate.pem",
                                folder.path / "certificate-key.pem");
-    CHECK(connections.ReloadChangedFiles().empty());
+    std::string logText;
+    Logger log;
+    log.logLevel = LogLevel::Warning;
+    log.writeLine = [&](std::string_view line) { logText += line; };
+    const auto reload = [&] {
+        logText.clear();
+        connections.ReloadChangedFiles(log);
+        return logText;
+    };
+    CHECK(reload().empty());
     const std::string oldCertificate = GetServerCertificate(server),
                       newCertificate = GetFileContent(renewed.path / "certificate.pem");
     CHECK(oldCertificate == GetFileContent(folder.path / "certificate.pem"));
 
     for (int time = 0; time < 2; ++time) {
         std::filesystem::remove(folder.path / "certificate.pem");
-        CHECK(!connections.ReloadChangedFiles().empty());
-        CHECK(connections.ReloadChangedFiles().empty());
+        CHECK(!reload().empty());
+        CHECK(reload().empty());
         folder.Write("certificate.pem", oldCertificate);
-        CHECK(connections.ReloadChangedFiles().empty());
+        CHECK(reload().empty());
     }
     folder.Write("certificate.pem", newCertificate.substr(0, 300));  // half-written
-    CHECK(!connections.ReloadChangedFiles().empty());
-    CHECK(connections.ReloadChangedFiles().empty());
+    CHECK(!reload().empty());
+    CHECK(reload().empty());
     folder.Write("certificate.pem", newCertificate);  // does not belong to the old key
-    CHECK(!connections.ReloadChangedFiles().empty());
-    CHECK(connections.ReloadChangedFiles().empty());
+    CHECK(!reload().empty());
+    CHECK(reload().empty());
     CHECK(GetServerCertificate(server) == oldCertificate);
     folder.Write("certificate-key.pem", GetFileContent(renewed.path / "certificate-key.pem"));
-    CHECK(connections.ReloadChangedFiles().empty());
+    CHECK(reload().ends_with("new connections use the new certificate"));
+    CHECK(reload().empty());
     // The server checks the files every second.
     for (int tries = 0; tries < 100 && GetServerCertificate(server) != newCertificate; ++tries)
         usleep(100'000);

@@ -1,0 +1,57 @@
+#include "game/account/requests/SignInRequests.h"
+#include "tests/server/World.h"
+
+// Collects what a game server logs.
+struct LoggingWorld : World {
+    LoggingWorld() {
+        server.log.logLevel = LogLevel::Warning;
+        server.log.writeLine = [this](std::string_view line) { lines.emplace_back(line); };
+    }
+    std::vector<std::string> TakeLines() { return std::exchange(lines, {}); }
+    std::vector<std::string> lines;
+};
+
+TEST_CASE("log: one line every five minutes shows what happens, none while nothing does") {
+    LoggingWorld world;
+    const auto waitFiveMinutes = [&] {
+        world.server.MoveClock(300);
+        for (int i = 0; i < 2; ++i) world.server.activityLog.Update();
+        return world.TakeLines();
+    };
+    CHECK(waitFiveMinutes().empty());
+    TestPlayer ann(world, "ann");
+    for (const char* proof : {"guess", "\n2027-01-01 error"})
+        CHECK(ann.GetRefusal(LoginRequest{"ann", proof, "qq"}) == "NoValidToken");
+    ann.PollNotices();
+    ann.SearchMatch();
+    CHECK(waitFiveMinutes() ==
+          std::vector<std::string>{
+              "[GAME] - players online: 1, searching for a battle: 1; battles here: 0, on battle "
+              "servers: 0; refused sign-ins: 2 (wrong SignInKey)"});
+    world.server.notices.Update();
+    CHECK(waitFiveMinutes().empty());
+}
+
+TEST_CASE("log: a full disk and its recovery are logged once, even if some changes succeed") {
+    LoggingWorld world;
+    TestPlayer ann(world, "ann");
+    const auto fail = [&] { world.server.LogDatabaseError(Database::Error("disk is full")); };
+    const std::vector<std::string> failure{
+        "[GAME] - cannot read or write the database: disk is full"};
+    const auto succeed = [&] {
+        ann.EditRecord([](PlayerRecord& record) { ++record.me.profile.star; });
+    };
+    fail();
+    fail();
+    CHECK(world.TakeLines() == failure);
+    succeed();
+    CHECK(world.TakeLines() ==
+          std::vector<std::string>{"[GAME] - the database can be written again"});
+    fail();
+    succeed();
+    fail();
+    CHECK(world.TakeLines().empty());
+    world.server.MoveClock(300);
+    fail();
+    CHECK(world.TakeLines() == failure);
+}
