@@ -69,6 +69,9 @@ TEST_CASE(
          "LoadScene", "发现新版本"},
         {"unknown token", makeResponse(R"({"code":401,"message":"NoValidToken"})"), "LoginScene",
          "", false},
+        {"the player has deleted the account",
+         makeResponse(R"({"code":401,"message":"AccountDeleted"})"), "LoadScene", "注销申请已提交",
+         false},
         {"server error", makeResponse(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
         {"no server", CannedServer::closeWithoutResponse, "LoadScene", "重试"},
     };

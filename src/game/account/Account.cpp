@@ -218,7 +218,8 @@ Task<Response<>> Account::LoadAfterSignIn() {
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
         const bool isTokenInvalid = loaded.code == unauthorizedCode;
-        ToastPlayer(app, isTokenInvalid ? "登录过期了，请重新登录。" : noNetworkText);
+        if (loaded.message != accountDeletedKey)
+            ToastPlayer(app, isTokenInvalid ? "登录过期了，请重新登录。" : noNetworkText);
         if (isTokenInvalid) api.Logout();
         co_return {loaded ? RequestStatus::NoResponse : loaded.status, loaded.code, loaded.message};
     }
