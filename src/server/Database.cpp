@@ -209,6 +209,19 @@ static constexpr const char* migrations[] = {
     "ALTER TABLE payOrder ADD COLUMN day INTEGER;",
     // Earlier versions left banned players in the season's ranking.
     "UPDATE player SET season = 0 WHERE NOT isListed;",
+    // `standing` now contains only the players who have changed since this morning. Those who were
+    // not on the leaderboards this morning have -1 medals.
+    R"(
+    DROP INDEX listed;
+    DROP INDEX bySeasonScore;
+    CREATE INDEX listed ON player (id, medal, equipScore, province, season, seasonScore,
+                                      isListed) WHERE isListed;
+    INSERT INTO standing
+        SELECT id, -1, 0 FROM player WHERE isListed AND id NOT IN (SELECT id FROM standing);
+    DELETE FROM standing WHERE EXISTS (
+        SELECT 1 FROM player INDEXED BY listed
+        WHERE id = standing.id AND isListed AND medal = standing.medal AND equipScore = score);
+)",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

@@ -60,14 +60,15 @@ std::int32_t PickPlayerToCopyAsBoss(GameServer& server, const std::vector<std::i
         const MedalData* row = server.tables.GetMedalByLevel(std::max(playerLevel, 1)).second;
         return row ? row->medal : std::numeric_limits<std::int32_t>::max();
     };
-    const auto candidates = server.players.Select(
-        "SELECT id FROM player WHERE isListed AND id NOT IN (?, ?) AND medal >= ? AND medal < ? "
-        "ORDER BY random() LIMIT 1",
-        players.front(), players.back(), medalsAtLevel(level - maxLevelDistance),
-        medalsAtLevel(level + maxLevelDistance + 1));
+    const Ranking& ranking = server.players.rankings.GetRanking(RankedBy::Medals);
+    const auto candidates = PickRandomIds(
+        ranking, ranking.CountAbove(medalsAtLevel(level + maxLevelDistance + 1) - 1),
+        ranking.CountAbove(medalsAtLevel(level - maxLevelDistance) - 1), 1, players, server.random);
+    const PlayerRecord* candidate =
+        candidates.empty() ? nullptr : server.players.Find(candidates[0]);
     const bool isPvpUnlocked =
-        !candidates.empty() && GetPvpModeEnable(server.tables, candidates[0]->me.profile.medal);
-    return isPvpUnlocked ? candidates[0]->Id() : 0;
+        candidate && GetPvpModeEnable(server.tables, candidate->me.profile.medal);
+    return isPvpUnlocked ? candidate->Id() : 0;
 }
 
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight) {

@@ -12,6 +12,7 @@
 #include "server/EndpointLists.h"
 #include "server/Fights.h"
 #include "server/GuildMatchups.h"
+#include "server/Leaderboards.h"
 #include "server/Photos.h"
 #include "server/ReplyCache.h"
 #include "server/Season.h"
@@ -145,7 +146,7 @@ void GameServer::Update() {
     if (isDue)
         Defer([this] {
             GrantQueuedPrizes(*this);
-            leaderboards.RebuildLeaderboardsOnNewDay();
+            UpdateLeaderboardsOnNewDay(*this);
         });
     TryToRun([this] { battles.Update(); });
     TryToRun([this] { matchmaker.Update(); });
@@ -212,8 +213,6 @@ void GameServer::Commit() {
     if (players.HasChanges()) EndRankedSeason(*this);
     players.SaveChanges();
     if (database.Commit()) isDiskFailing = false;
-    for (const std::int32_t player : players.GetPlayersChangedOnLeaderboards())
-        leaderboards.UpdatePlayerOnLeaderboards(player);
     const std::int32_t mutationCaller = currentRequest.isMutation ? currentRequest.caller : 0;
     for (const std::int32_t player : players.GetChangedPlayersExcept(mutationCaller))
         notices.QueueNotice(player, {.key = NoticeKey::accountChanged});

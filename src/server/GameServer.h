@@ -8,7 +8,6 @@
 #include "server/Battles.h"
 #include "server/Database.h"
 #include "server/HttpServer.h"
-#include "server/Leaderboards.h"
 #include "server/LootTable.h"
 #include "server/Matchmaker.h"
 #include "server/NoticeQueue.h"
@@ -102,7 +101,6 @@ public:
     const LootTable lootTable{tables};
     const PromotionActivity currentFestival = LoadFestival();
     PlayerRecords players{database, clock, lootTable, currentFestival, log};
-    Leaderboards leaderboards{*this};
     RandomSource random;
     RateLimiter rateLimiter;  // limits how many changes each player can make
     // The same for requests that clients send without an action of the player. There is one limiter

@@ -16,71 +16,28 @@
 
 static constexpr int maxSearchPage = 50;
 
-static std::optional<std::int64_t> LastRebuiltOn(Database& database) {
-    return database.QueryValue<std::int64_t>("SELECT value FROM setting WHERE name = 'boards'");
+static void UpdateLeaderboards(GameServer& server) {
+    server.players.rankings.UpdateLeaderboards(TimeStampToStartOfDay(server.clock.Now()));
 }
 
-// Saves the leaderboards in a table of their own. It is small, while the table of players has long
-// rows, which are slow to read.
-static void SaveLeaderboards(GameServer& server) {
-    server.database.Execute("DELETE FROM standing");
-    server.database.Execute(
-        "INSERT INTO standing SELECT id, medal, equipScore FROM player WHERE isListed");
-    server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('boards', ?)",
-                            TimeStampToStartOfDay(server.clock.Now()));
-}
-
-void Leaderboards::RebuildLeaderboardsOnNewDay() {
-    const auto lastDay = LastRebuiltOn(server.database);
-    if (lastDay && *lastDay != TimeStampToStartOfDay(server.clock.Now())) SaveLeaderboards(server);
-}
-
-void Leaderboards::LoadLeaderboards() {
-    // true only before the very first leaderboards are created
-    if (!LastRebuiltOn(server.database)) {
-        SaveLeaderboards(server);
-        server.Commit();  // otherwise, a refused request would delete them again
-    }
-    const std::int64_t savedDay = *LastRebuiltOn(server.database);
-    if (leaderboardDay == savedDay) return;
-    levelLeaderboard.clear();
-    equipmentLeaderboard.clear();
-    for (const auto& [id, province, medal, score] :
-         server.database.Query<std::int32_t, std::int32_t, std::int32_t, std::int32_t>(
-             "SELECT id, province, standing.medal, standing.score "
-             "FROM player CROSS JOIN standing USING (id) WHERE isListed")) {
-        levelLeaderboard.push_back({id, province, medal});
-        equipmentLeaderboard.push_back({id, province, score});
-    }
-    for (Leaderboard* leaderboard : {&levelLeaderboard, &equipmentLeaderboard})
-        std::ranges::sort(*leaderboard, [](const LeaderboardEntry& a, const LeaderboardEntry& b) {
-            return a.value > b.value || (a.value == b.value && a.player < b.player);
-        });
-    leaderboardDay = savedDay;
-}
-
-void Leaderboards::UpdatePlayerOnLeaderboards(std::int32_t id) {
-    const PlayerRecord* player = server.players.Find(id);
-    for (Leaderboard* leaderboard : {&levelLeaderboard, &equipmentLeaderboard}) {
-        const auto entry = std::ranges::find(*leaderboard, id, &LeaderboardEntry::player);
-        if (entry == leaderboard->end()) continue;
-        entry->isOnLeaderboards = player && player->IsVisibleToOthers();
-        if (player) entry->province = player->Province();
-    }
+void UpdateLeaderboardsOnNewDay(GameServer& server) {
+    const std::int64_t lastDay = server.players.rankings.GetLeaderboardDay();
+    if (lastDay != 0 && lastDay != TimeStampToStartOfDay(server.clock.Now()))
+        UpdateLeaderboards(server);
 }
 
 // Adds a row to a page of a leaderboard. The value is the one from this morning, but the name,
 // photo and relationship are current.
-static void AddLeaderboardRow(GameServer& server, const PlayerRecord& caller, std::int32_t id,
-                              std::int32_t pantheonData::*field, std::int32_t value,
+static void AddLeaderboardRow(GameServer& server, const PlayerRecord& caller,
+                              const Ranking::Entry& entry, std::int32_t pantheonData::*field,
                               pantheonsData& response) {
-    const PlayerRecord* player = server.players.Find(id);
+    const PlayerRecord* player = server.players.Find(entry.id);
     if (!player) return;
     const StructMe& account = player->me;
-    const RelationshipType relation = RelationshipOf(server.database, caller.Id(), id);
+    const RelationshipType relation = RelationshipOf(server.database, caller.Id(), entry.id);
     const bool isLiked =
         relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
-    response.pantheon.push_back({.user = id,
+    response.pantheon.push_back({.user = entry.id,
                                  .name = account.profile.name,
                                  .me = account.profile.me,
                                  .medal = account.profile.medal,
@@ -88,41 +45,45 @@ static void AddLeaderboardRow(GameServer& server, const PlayerRecord& caller, st
                                  .image = account.profile.image1,
                                  .card = account.dream.card,
                                  .score = account.profile.score});
-    response.pantheon.back().*field = value;
+    response.pantheon.back().*field = entry.score;
 }
 
 // Returns one page of a leaderboard. Players with equal values share a rank, except on the level
 // leaderboard.
 static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerRecord& caller,
-                                               const Leaderboards::Leaderboard& leaderboard,
-                                               int page, std::optional<std::int32_t> province,
+                                               RankedBy value, int page,
+                                               std::optional<std::int32_t> province,
                                                std::int32_t pantheonData::*field) {
     if (page < 0) return Refusal{"NoValidPage"};
-    const std::int64_t firstIndex = std::int64_t(page) * leaderboardPageSize;
-    pantheonsData response;
-    std::int32_t rank = 0, lastValue = 0;
-    for (const auto& [id, playerProvince, value, isOnLeaderboards] : leaderboard) {
-        if (!isOnLeaderboards || (province && playerProvince != province)) continue;
-        const std::int32_t index = response.totalUsers++;
-        const bool isSameRank = std::exchange(lastValue, value) == value && index > 0;
-        if (!isSameRank || field == &pantheonData::medal) rank = response.totalUsers;
-        if (id == caller.Id()) response.me = rank, response.myValue = value;
-        if (index >= firstIndex && index < firstIndex + std::int64_t(leaderboardPageSize))
-            AddLeaderboardRow(server, caller, id, field, value, response);
+    if (server.players.rankings.GetLeaderboardDay() == 0) {  // these are the very first ones
+        UpdateLeaderboards(server);
+        server.Commit();
     }
+    const PlayerRankings& rankings = server.players.rankings;
+    const Ranking& leaderboard = rankings.GetLeaderboard(value, province);
+    pantheonsData response{.totalUsers = leaderboard.Size()};
+    if (const auto me = rankings.FindOnLeaderboard(value, province, caller.Id())) {
+        response.me = 1 + (value == RankedBy::Medals ? leaderboard.CountBefore(*me)
+                                                     : leaderboard.CountAbove(me->score));
+        response.myValue = me->score;
+    }
+    const std::int64_t pageSize = leaderboardPageSize, begin = page * pageSize,
+                       end = std::min<std::int64_t>(begin + pageSize, leaderboard.Size());
+    for (std::int64_t index = begin; index < end; ++index)
+        AddLeaderboardRow(server, caller, leaderboard[static_cast<int>(index)], field, response);
     return response;
 }
 
 static Reply<pantheonsData> GetLevelRanking(GameServer& server, const PlayerRecord& caller,
                                             const RankRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.GetLevelLeaderboard(),
-                              request.page, request.city, &pantheonData::medal);
+    return GetLeaderboardPage(server, caller, RankedBy::Medals, request.page, request.city,
+                              &pantheonData::medal);
 }
 
 static Reply<pantheonsData> GetEquipmentRanking(GameServer& server, const PlayerRecord& caller,
                                                 const RankEquipRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.GetEquipmentLeaderboard(),
-                              request.page, request.city, &pantheonData::score);
+    return GetLeaderboardPage(server, caller, RankedBy::EquipScore, request.page, request.city,
+                              &pantheonData::score);
 }
 
 // Searches for players by their exact nickname, or by the ID that the game shows.

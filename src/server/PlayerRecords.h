@@ -9,6 +9,7 @@
 #include "game/data/SeasonalRank.h"
 #include "game/data/StructMe.h"
 #include "server/Database.h"
+#include "server/PlayerRankings.h"
 #include "server/ServerClock.h"
 
 class LootTable;
@@ -110,7 +111,14 @@ class PlayerRecords {
 public:
     PlayerRecords(Database& database, const ServerClock& clock, const LootTable& lootTable,
                   const PromotionActivity& festival, const Logger& log)
-        : database(database), clock(clock), lootTable(lootTable), festival(festival), log(log) {}
+        : rankings(database),
+          database(database),
+          clock(clock),
+          lootTable(lootTable),
+          festival(festival),
+          log(log) {}
+
+    PlayerRankings rankings;
 
     const PlayerRecord* Find(std::int32_t id) { return LoadPlayerRecord(id); }
     // Returns the players whose IDs the SQL query selects.
@@ -131,9 +139,6 @@ public:
     // `mutationCaller` is the player whose own request has changed their account: their client
     // already knows it.
     std::vector<std::int32_t> GetChangedPlayersExcept(std::int32_t mutationCaller) const;
-    // Returns the players whose province or visibility on the leaderboards has changed since the
-    // last commit.
-    std::vector<std::int32_t> GetPlayersChangedOnLeaderboards() const;
     void OnTransactionCommitted();   // call this after each commit of the database
     void OnTransactionRolledBack();  // call this after a rollback; drops all unsaved changes
     void TrimRecordCache();  // unloads records if there are many; call this when none is in use

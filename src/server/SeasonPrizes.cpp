@@ -25,17 +25,14 @@ void EndRankedSeason(GameServer& server) {
     if (lastSeason == currentSeason) return;
     server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('rankedSeason', ?)",
                             currentSeason);
-    const auto endedSeason = *server.database.QueryValue<std::int32_t>(
-        "SELECT max(season) FROM player WHERE season >= ? AND season < ?", lastSeason.value_or(1),
-        currentSeason);
-    if (endedSeason == 0) return;
+    const PlayerRankings& rankings = server.players.rankings;
+    const std::int32_t endedSeason = rankings.FindSeasonBefore(currentSeason);
+    if (endedSeason < lastSeason.value_or(1)) return;
+    const Ranking& ranking = rankings.GetRanking(RankedBy::SeasonScore, endedSeason);
     int rank = 0;
-    for (const auto& [id] : server.database.Query<std::int32_t>(
-             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?",
-             endedSeason, std::end(rankedPrizes)[-1].lastRank))
-        QueuePrize(
-            server, id,
-            std::ranges::lower_bound(rankedPrizes, ++rank, {}, &PrizeForRank::lastRank)->prize);
+    for (const PrizeForRank& row : rankedPrizes)
+        while (rank < std::min(row.lastRank, ranking.Size()))
+            QueuePrize(server, ranking[rank++].id, row.prize);
 }
 
 void QueuePrize(GameServer& server, std::int32_t player, const SeasonPrize& prize) {

@@ -23,24 +23,22 @@ static constexpr int pageSize = 20, enemyCount = 3;
 
 // Returns the player's rank in the season, or 0 if they have not fought in it. Each rank belongs to
 // only one player.
-static int GetSeasonRankOf(Database& database, const PlayerRecord& player) {
+static int GetSeasonRankOf(const GameServer& server, const PlayerRecord& player) {
     if (player.seasonalRank.battleTotal == 0) return 0;
-    return 1 + *database.QueryValue<int>(
-                   "SELECT count(*) FROM player WHERE season = ? AND "
-                   "(seasonScore > ? OR (seasonScore = ? AND id < ?))",
-                   player.season, player.seasonalRank.myScore, player.seasonalRank.myScore,
-                   player.Id());
+    return 1 + server.players.rankings.GetRanking(RankedBy::SeasonScore, player.season)
+                   .CountBefore({player.seasonalRank.myScore, player.Id()});
 }
 
 static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int rank, int count) {
     const std::int64_t now = server.clock.Now();
+    const Ranking& ranking =
+        server.players.rankings.GetRanking(RankedBy::SeasonScore, GetSeasonAt(now).id);
     std::vector<SeasonalRankInfo> rows;
-    for (const PlayerRecord* player : server.players.Select(
-             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id "
-             "LIMIT ? OFFSET ?",
-             GetSeasonAt(now).id, count, rank)) {
+    for (; count > 0 && rank < ranking.Size(); --count, ++rank) {
+        const PlayerRecord* player = server.players.Find(ranking[rank].id);
+        if (!player) continue;
         const StructProfile& profile = player->me.profile;
-        rows.push_back({player->Id(), ++rank, profile.name, profile.image1,
+        rows.push_back({player->Id(), rank + 1, profile.name, profile.image1,
                         player->seasonalRank.myScore, now < player->me.dream.card});
     }
     return rows;
@@ -52,7 +50,7 @@ static Reply<SeasonalRank> LoadMyRank(GameServer& server, const PlayerRecord& ca
     const Season season = GetSeasonAt(server.clock.Now());
     SeasonalRank rank{.seasonTime = {season.number, season.start, season.end},
                       .status = caller.seasonalRank};
-    rank.status.myRank = GetSeasonRankOf(server.database, caller);
+    rank.status.myRank = GetSeasonRankOf(server, caller);
     const int ranksBefore = std::max(rank.status.myRank - 1, 0) / groupSize * groupSize;
     rank.rankInfos = PlayersRankedAfter(server, ranksBefore, groupSize);
     return rank;
@@ -98,12 +96,22 @@ static int GetPlayerStrength(const Tables& tables, const StructMe& player, ItemS
 // strength. Prefers players whose level is high enough that a boss can copy them.
 static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
+    const Ranking& players = server.players.rankings.GetRanking(RankedBy::Medals);
+    const int experiencedCount = players.CountAbove(GetMedalsToUnlockPvp(server.tables) - 1);
+    std::vector<std::int32_t> candidates;
+    const auto addCandidates = [&](int begin, int end) {
+        const int count = candidateCount - static_cast<int>(candidates.size());
+        for (const std::int32_t id :
+             PickRandomIds(players, begin, end, count, std::array{caller.Id()}, server.random))
+            candidates.push_back(id);
+    };
+    addCandidates(0, experiencedCount);
+    addCandidates(experiencedCount, players.Size());
     const int myStrength = GetPlayerStrength(server.tables, caller.me, ItemSchemeType::Equip);
     std::multimap<int, std::int32_t> byDistance;
-    for (const PlayerRecord* player : server.players.Select(
-             "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() "
-             "LIMIT ?",
-             caller.Id(), GetMedalsToUnlockPvp(server.tables), candidateCount)) {
+    for (const std::int32_t id : candidates) {
+        const PlayerRecord* player = server.players.Find(id);
+        if (!player) continue;
         const int theirStrength =
             GetPlayerStrength(server.tables, player->me, ItemSchemeType::SeasonRank);
         byDistance.emplace(std::abs(theirStrength - myStrength), player->Id());

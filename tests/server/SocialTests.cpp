@@ -379,7 +379,8 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
         std::filesystem::copy(world.folder.path / "data", copiedFolder.path);
         GameServer restartedServer({.folder = copiedFolder.path, .port = 0}, ShippedTables(),
                                    world.settings);
-        CHECK(restartedServer.leaderboards.GetLevelLeaderboard().front().player == bestPlayer.id);
+        const PlayerRankings& rankings = restartedServer.players.rankings;
+        CHECK(rankings.GetLeaderboard(RankedBy::Medals, {})[0].id == bestPlayer.id);
     }
     world.server.MoveClock(24 * 3600);
     CHECK(players[0]->SendRequest(RankRequest{}).me == 1);
@@ -539,6 +540,23 @@ TEST_CASE(
     addPlayer("veteran", 30, true);
     for (const auto& opponent : ann.SendRequest(LoadSeasonalRanksMatchedRequest{}).infoEnemies)
         CHECK(opponent.name != "veteran");
+}
+
+TEST_CASE("other beginners are only offered as duel opponents if there are too few other players") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto isBobOffered = [&] {
+        ann.EditRecord([](PlayerRecord& record) { record.day.enemies.clear(); });
+        const auto opponents = ann.SendRequest(LoadSeasonalRanksMatchedRequest{}).infoEnemies;
+        return std::ranges::count(opponents, bob.id, &SeasonalRankEnemy::user) > 0;
+    };
+    for (int others = 0; others <= 30; ++others) {
+        // Bob is as strong as Ann, so she prefers him to all others.
+        CHECK(isBobOffered() == (others < 30));
+        TestPlayer(world, std::to_string(others)).EditRecord([](PlayerRecord& record) {
+            record.me.profile.medal = ShippedTables().GetMedalByLevel(6).second->medal;
+        });
+    }
 }
 
 TEST_CASE(
