@@ -222,6 +222,17 @@ static constexpr const char* migrations[] = {
         SELECT 1 FROM player INDEXED BY listed
         WHERE id = standing.id AND isListed AND medal = standing.medal AND equipScore = score);
 )",
+    // What lists show of each player. It is small, while `record` is slow to read.
+    R"(
+    CREATE TABLE summary (
+        player INTEGER PRIMARY KEY, name TEXT NOT NULL, image TEXT NOT NULL,
+        card INTEGER NOT NULL  -- when the season card expires
+    ) STRICT;
+    INSERT INTO summary
+        SELECT id, name, ifnull(json_extract(record, '$.me.profile.image1'), ''),
+            ifnull(json_extract(record, '$.me.dream.card'), 0)
+        FROM player WHERE name != '' AND json_valid(record);
+)",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

@@ -11,6 +11,14 @@ void PlayerRecords::TrimRecordCache() {
     if (loadedRecords.size() > maxRecords && !HasChanges()) loadedRecords.clear();
 }
 
+PlayerSummary PlayerRecords::ReadSummary(std::int32_t id) const {
+    const auto rows = database.Query<std::string, std::string, std::int64_t>(
+        "SELECT name, image, card FROM summary WHERE player = ?", id);
+    if (rows.empty()) return {};
+    const auto& [name, image, card] = rows[0];
+    return {name, image, card};
+}
+
 PlayerRecord* PlayerRecords::FindForUpdate(std::int32_t id) {
     PlayerRecord* player = LoadPlayerRecord(id);
     if (player) originalRecords.try_emplace(id, *player);
@@ -54,7 +62,12 @@ PlayerRecord& PlayerRecords::Add(std::string_view openId) {
 
 void PlayerRecords::Remove(std::int32_t id) {
     rankings.ChangePlayer(id, [&] { database.Execute("DELETE FROM player WHERE id = ?", id); });
+    database.Execute("DELETE FROM summary WHERE player = ?", id);
     removedPlayerIds.push_back(id);
+}
+
+static PlayerSummary GetSummary(const PlayerRecord& player) {
+    return {player.me.profile.name, player.me.profile.image1, player.me.dream.card};
 }
 
 void PlayerRecords::SaveChanges() {
@@ -78,6 +91,11 @@ void PlayerRecords::SaveChanges() {
                 player.Province(), hasSeasonRank ? player.season : 0, player.seasonalRank.myScore,
                 player.guild.guildId, records::ToJson(player), id);
         });
+        const PlayerSummary summary = GetSummary(player);
+        if (summary != GetSummary(originalRecord))
+            database.Execute(
+                "INSERT OR REPLACE INTO summary (player, name, image, card) VALUES (?, ?, ?, ?)",
+                id, summary.name, summary.image, summary.card);
     }
 }
 

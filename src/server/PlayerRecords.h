@@ -104,6 +104,13 @@ struct PlayerRecord {
     std::int32_t Province() const { return me.profile.city / 100; }
 };
 
+// What lists show of a player.
+struct PlayerSummary {
+    std::string name, image;  // nickname, and name of the photo
+    std::int64_t card = 0;    // when the season card expires, in Unix seconds
+    bool operator==(const PlayerSummary&) const = default;
+};
+
 // Caches the records of players, which are loaded from the database when they are first needed.
 // Changes are saved if a request succeeds. Otherwise the changed records are dropped and loaded
 // again. If a record cannot be read, only that player is missing.
@@ -129,6 +136,8 @@ public:
             if (const PlayerRecord* player = LoadPlayerRecord(id)) found.push_back(player);
         return found;
     }
+    // Much faster than loading a record that is not in the cache.
+    PlayerSummary ReadSummary(std::int32_t id) const;
     PlayerRecord* FindForUpdate(std::int32_t id);
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);

@@ -35,11 +35,9 @@ static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int 
         server.players.rankings.GetRanking(RankedBy::SeasonScore, GetSeasonAt(now).id);
     std::vector<SeasonalRankInfo> rows;
     for (; count > 0 && rank < ranking.Size(); --count, ++rank) {
-        const PlayerRecord* player = server.players.Find(ranking[rank].id);
-        if (!player) continue;
-        const StructProfile& profile = player->me.profile;
-        rows.push_back({player->Id(), rank + 1, profile.name, profile.image1,
-                        player->seasonalRank.myScore, now < player->me.dream.card});
+        const auto& [score, id] = ranking[rank];
+        const PlayerSummary player = server.players.ReadSummary(id);
+        rows.push_back({id, rank + 1, player.name, player.image, score, now < player.card});
     }
     return rows;
 }

@@ -43,6 +43,11 @@ void AddCrowd(GameServer& server, int playerCount) {
         "SELECT guild, '公会' || guild, min(id), '', '', 1000 + max(guild * 7919 % 100 - 40, 0) * "
         "10 FROM player WHERE id > ? AND guild > 0 GROUP BY guild",
         lastId);
+    database.Execute(
+        "INSERT INTO summary (player, name, image, card) SELECT id, name, "
+        "json_extract(record, '$.me.profile.image1'), json_extract(record, '$.me.dream.card') "
+        "FROM player WHERE id > ?",
+        lastId);
     // Each player likes some others. Neighbours have liked each other, so they are friends.
     database.Execute(
         "INSERT INTO likes (fromPlayer, toPlayer, time) "
