@@ -233,6 +233,8 @@ static constexpr const char* migrations[] = {
             ifnull(json_extract(record, '$.me.dream.card'), 0)
         FROM player WHERE name != '' AND json_valid(record);
 )",
+    // Speeds up finding out whether a guild uses a photo.
+    "CREATE INDEX guildsByAvatar ON guild (avatar);",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would
