@@ -15,40 +15,20 @@
 #include "server/Endpoint.h"
 #include "server/Season.h"
 #include "server/SeedAccounts.h"
+#include "server/SeedCrowd.h"
 #include "server/Tokens.h"
 
 namespace {
 
-constexpr int playerCount = 50'000, chatCount = 30, messageCount = 10'000;
+constexpr int chatCount = 30, messageCount = 10'000;
 
-// A game server with many players who have played this season, and are in guilds. The player
-// `chattyPlayerId` has long conversations with some of them.
+// A game server with many players. The player `chattyPlayerId` has long conversations with some of
+// them.
 class CrowdedServer {
 public:
-    CrowdedServer() {
+    explicit CrowdedServer(int playerCount)
+        : playerCount(playerCount), server(CreatePlayers(), tables, settings) {
         server.log.enable = false;
-        CreateTestAccounts(server);
-        const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
-        // The new players are copies of these 60 accounts, which have played and are not banned.
-        constexpr int firstTemplate = 10, templateCount = 60;
-        server.database.Execute(
-            "INSERT INTO player (id, openId, isListed, name, medal, equipScore, province, season, "
-            "seasonScore, guild, record) "
-            "WITH RECURSIVE number(n) AS (SELECT ?1 UNION ALL SELECT n + 1 FROM number WHERE n < "
-            "?2) SELECT n, 'player' || n, 1, name || n, medal + n % 997, equipScore + n % 997, "
-            "n % 50, ?3, n % 997, n / 10, json_set(record, '$.me.profile.user', n, '$.season', ?3, "
-            "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
-            "FROM number JOIN player ON id = ?4 + n % ?5",
-            seeded + 1, playerCount, GetSeasonAt(server.clock.Now()).id, firstTemplate,
-            templateCount);
-        // Creates the guilds that these players belong to.
-        server.database.Execute(
-            "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
-            "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
-        for (int chat = 1; chat <= chatCount; ++chat) AddPrivateChatWith(seeded + chat);
-        server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
-                                (messageCount + 1) * chatCount);
-        server.Commit();
     }
 
     // Sends a request of this player and returns the milliseconds until the response.
@@ -66,6 +46,10 @@ public:
     }
 
     std::int32_t GetRandomPlayer() { return 100 + RandomBelow(playerCount - 100, random); }
+    std::int32_t GetRandomGuildMember() {
+        const std::int32_t player = GetRandomPlayer();
+        return server.players.Find(player)->guild.guildId > 0 ? player : GetRandomGuildMember();
+    }
     void SetServerTime(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
     // Sends requests while the server hands out the prizes of a season or ends the matchups of the
@@ -80,23 +64,39 @@ public:
     }
 
 private:
-    void AddPrivateChatWith(std::int32_t other) {
+    GameServer::Options CreatePlayers() {
+        const GameServer::Options options{.folder = folder.path, .port = 0};
+        GameServer server(options, tables, settings);
+        server.log.enable = false;
+        CreateTestAccounts(server);
+        const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
+        AddCrowd(server, playerCount);
+        for (int chat = 1; chat <= chatCount; ++chat)
+            AddPrivateChatWith(server.database, seeded + chat);
+        server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
+                                (messageCount + 1) * chatCount);
+        server.Commit();
+        return options;
+    }
+
+    static void AddPrivateChatWith(Database& database, std::int32_t other) {
         const std::string id = GenConversationIDForSingle(chattyPlayerId, other);
         ChatMessage message{.clientMsgID = "1", .sendID = std::to_string(other)};
         message.recvID = std::to_string(chattyPlayerId);
         message.textElem = TextElem{"今晚一起去梦里走走吗？我带上新的宠物。"};
-        server.database.Execute(
+        database.Execute(
             "INSERT INTO message (id, conversation, seq, sender, clientId, record) "
             "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < ?) "
             "SELECT n * ? + ?, ?, n, ?, n, ? FROM number",
             messageCount, chatCount, other % chatCount, id, other, records::ToJson(message));
-        server.database.Execute(
+        database.Execute(
             "INSERT INTO reader (player, conversation, source, isGroup, clearedSeq, latest, "
             "change) VALUES (?, ?, ?, 0, 0, ?, ?)",
             chattyPlayerId, id, other, messageCount * chatCount + other % chatCount,
             messageCount * chatCount + other % chatCount);
     }
 
+    const int playerCount;
     const TemporaryFolder folder;
     const Tables tables{ResourceFolder()};
     const Settings settings;
@@ -105,13 +105,39 @@ private:
 
 public:
     static constexpr std::int32_t chattyPlayerId = 2;
-    GameServer server{{.folder = folder.path, .port = 0}, tables, settings};
+    GameServer server;
 };
+
+// Checks that requests whose response depends on all players do not take longer with more accounts.
+void CompareWithFewerAccounts(BenchmarkReport& report, CrowdedServer& crowd) {
+    CrowdedServer smallCrowd(5'000);
+    RandomSource random(1);
+    const auto compare = [&](const std::string& name, auto createRequest) {
+        constexpr int requests = 200;
+        std::vector<double> times, timesOfSmallCrowd;
+        for (int i = 0; i < requests; ++i) {
+            const auto request = createRequest(RandomBelow(1'000, random));
+            times.push_back(crowd.MeasureResponseTime(crowd.GetRandomPlayer(), request));
+            timesOfSmallCrowd.push_back(
+                smallCrowd.MeasureResponseTime(smallCrowd.GetRandomPlayer(), request));
+        }
+        const auto getMedian = [](std::vector<double>& values) {
+            std::ranges::nth_element(values, values.begin() + requests / 2);
+            return values[requests / 2];
+        };
+        report.ExpectAtMost(name + ", with ten times as many accounts",
+                            getMedian(times) / getMedian(timesOfSmallCrowd), 2, "times");
+    };
+    compare("rank of the season", [](int) { return LoadMySeasonalRankRequest{}; });
+    compare("the season's ranking", [](int rank) { return LoadAllSeasonalRankRequest{rank}; });
+    compare("opponents for a duel", [](int) { return LoadSeasonalRanksMatchedRequest{}; });
+    compare("a page of a leaderboard", [](int number) { return RankRequest{number / 5}; });
+}
 
 }  // namespace
 
 void BenchCrowdedGameServer(BenchmarkReport& report) {
-    CrowdedServer crowd;
+    CrowdedServer crowd(50'000);
     // This request makes the server create its first leaderboard before the measurement starts.
     crowd.MeasureResponseTime(CrowdedServer::chattyPlayerId, RankRequest{});
     const double before = HeadlessClient::GetUsedMemoryMegabytes();
@@ -128,6 +154,7 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
                         10, "ms");
     report.ExpectAtMost("100 new messages from 30 chats of 10,000 messages", newsTime / pages, 10,
                         "ms");
+    CompareWithFewerAccounts(report, crowd);
 
     for (int i = 0; i < 5'000; ++i) {
         crowd.server.clock.offset += 1;
@@ -141,13 +168,13 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     // The server ends unfinished matchups of the guild war after midnight, and the seasons at six
     // in the morning. Measure the response times in both cases.
     const GuildPkSeasonInfoGetRequest warRequest;
-    crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
+    crowd.MeasureResponseTime(crowd.GetRandomGuildMember(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;
     crowd.SetServerTime(seasonStart - 6 * 3600);
     slowest = crowd.MeasureSlowestResponseDuringTask();
     crowd.SetServerTime(seasonStart);
     slowest = std::max({slowest, crowd.MeasureSlowestResponseDuringTask(),
-                        crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest),
+                        crowd.MeasureResponseTime(crowd.GetRandomGuildMember(), warRequest),
                         crowd.MeasureSlowestResponseDuringTask()});
     report.ExpectAtMost("slowest response in the night when a season ends", slowest, 100, "ms");
 }
