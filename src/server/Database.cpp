@@ -235,6 +235,12 @@ static constexpr const char* migrations[] = {
 )",
     // Speeds up finding out whether a guild uses a photo.
     "CREATE INDEX guildsByAvatar ON guild (avatar);",
+    // `warSeason` is the season in which a guild has reached its `warScore`. In later seasons, it
+    // starts with the lowest score again.
+    R"(
+    ALTER TABLE guild ADD COLUMN warSeason INTEGER NOT NULL DEFAULT 0;
+    UPDATE guild SET warSeason = setting.value FROM setting WHERE setting.name = 'warSeason';
+)",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

@@ -153,7 +153,7 @@ void GameServer::Update() {
     if (isDue)
         Defer([this] {
             ForfeitTimedOutFights(*this);
-            EndFinishedMatchups(*this);
+            UpdateGuildWar(*this);
             PurgeDeletedAccounts(*this);
         });
     RunDeferredWork();
@@ -213,6 +213,7 @@ void GameServer::Commit() {
     if (players.HasChanges()) EndRankedSeason(*this);
     players.SaveChanges();
     if (database.Commit()) isDiskFailing = false;
+    guildRankings.OnTransactionCommitted();
     const std::int32_t mutationCaller = currentRequest.isMutation ? currentRequest.caller : 0;
     for (const std::int32_t player : players.GetChangedPlayersExcept(mutationCaller))
         notices.QueueNotice(player, {.key = NoticeKey::accountChanged});
@@ -227,6 +228,7 @@ void GameServer::Rollback() {
     players.OnTransactionRolledBack();
     notices.DiscardUnsentNotices();
     database.Rollback();
+    guildRankings.OnTransactionRolledBack();
     log.context.clear();
 }
 

@@ -7,6 +7,7 @@
 #include "server/ActivityLog.h"
 #include "server/Battles.h"
 #include "server/Database.h"
+#include "server/GuildRankings.h"
 #include "server/HttpServer.h"
 #include "server/LootTable.h"
 #include "server/Matchmaker.h"
@@ -100,6 +101,7 @@ public:
     const SensitiveWords sensitiveWords;
     const LootTable lootTable{tables};
     const PromotionActivity currentFestival = LoadFestival();
+    GuildRankings guildRankings{database};
     PlayerRecords players{database, clock, lootTable, currentFestival, log};
     RandomSource random;
     RateLimiter rateLimiter;  // limits how many changes each player can make

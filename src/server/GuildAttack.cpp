@@ -86,7 +86,7 @@ static Reply<GuildPkBattle> StartGuildAttack(GameServer& server, PlayerRecord& c
                                              const GuildPkBattleStartRequest& request) {
     if (caller.guild.guildId < 1) return notInGuild;
     if (server.IsAppVersionTooOld(request.version)) return Refusal{"NoValidVersion"};
-    PairGuildsForToday(server);
+    PairGuildForToday(server, caller.guild.guildId);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (HasJustStartedAttack(server, caller, matchup))
         return DescribeGuildAttack(server, caller, *matchup);
@@ -267,7 +267,7 @@ static Reply<> ReportGuildAttack(GameServer& server, PlayerRecord& caller,
                                          server.settings.GetText("BattleSalt"), caller.Id(),
                                          {request.attackScore, request.defenseScore}))
         return Refusal{"NoValidSign"};
-    PairGuildsForToday(server);
+    PairGuildForToday(server, caller.guild.guildId);
     auto matchup = FindMatchupOfAttack(server, caller);
     const std::string_view error = WhyTooLate(server, caller, matchup);
     if (!error.empty()) return Refusal{error};

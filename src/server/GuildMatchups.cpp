@@ -10,8 +10,6 @@
 #include "server/PlayerRecords.h"
 #include "server/Season.h"
 
-static constexpr int minWarScore = 1000;
-
 void AssignDefenders(GameServer& server, const GuildMatchup& matchup, MatchupSide& side) {
     std::vector<std::int32_t> defenders = PickGuildWarDefenders(server, side.guild, matchup.day);
     // If there are too few, also use others who were members when the matchup was created: they may
@@ -73,11 +71,10 @@ static void AddMatchup(GameServer& server, GuildMatchup matchup) {
 // Changes a guild's ranking score, which never falls below its initial value. Returns by how much
 // it has changed.
 static int ChangeGuildWarScore(GameServer& server, std::int32_t guild, int change) {
-    const int score =
-        server.database.QueryValue<int>("SELECT warScore FROM guild WHERE id = ?", guild)
-            .value_or(minWarScore);
-    const int newScore = std::max(score + change, minWarScore);
-    server.database.Execute("UPDATE guild SET warScore = ? WHERE id = ?", newScore, guild);
+    const auto entry = server.guildRankings.FindEntry(guild);
+    const int score = entry ? entry->score : GuildRankings::minScore;  // the guild may be deleted
+    const int newScore = std::max(score + change, GuildRankings::minScore);
+    server.guildRankings.SetScore(guild, newScore);
     return newScore - score;
 }
 
@@ -174,52 +171,71 @@ void EndMatchupIfOver(GameServer& server, GuildMatchup& matchup) {
         SaveMatchup(server, matchup);
 }
 
-static std::int64_t LastMatchupDay(GameServer& server) {
-    return server.database
-        .QueryValue<std::int64_t>("SELECT day FROM meeting ORDER BY day DESC LIMIT 1")
-        .value_or(0);
+bool HasHadGuildWarOpponent(Database& database, std::int32_t guild, std::int64_t since) {
+    return database
+        .QueryValue<int>(
+            "SELECT 1 FROM meeting WHERE (guildA = ?1 OR guildB = ?1) AND guildB > 0 AND +day >= ?",
+            guild, since)
+        .has_value();
 }
 
-// Removes the guild that gets no opponent today: the lowest in the ranking that was paired the last
+// Chooses the guild that gets no opponent today: the lowest in the ranking that was paired the last
 // time, or that lost without a fight then.
-static void RemoveGuildWithoutOpponent(GameServer& server, std::vector<MatchupSide>& sides) {
-    const std::int64_t lastDay = LastMatchupDay(server);
-    const auto hadOpponent = [&](const MatchupSide& side) {
+static Ranking::Entry ChooseGuildWithoutOpponent(GameServer& server, std::int64_t lastDay) {
+    const Ranking& guilds = server.guildRankings.GetGuildsToPair();
+    const auto hadMatchup = [&](const Ranking::Entry& guild) {
         return server.database
             .QueryValue<int>(
-                "SELECT 1 FROM meeting WHERE day = ?1 AND (guildA = ?2 OR guildB = ?2)", lastDay,
-                side.guild)
+                "SELECT 1 FROM meeting WHERE (guildA = ?1 OR guildB = ?1) AND +day = ?2", guild.id,
+                lastDay)
             .has_value();
     };
-    const auto found = std::ranges::find_if(sides.rbegin(), sides.rend(), hadOpponent);
-    sides.erase(found == sides.rend() ? sides.end() - 1 : found.base() - 1);
+    for (int index = guilds.Size() - 1; lastDay > 0 && index >= 0; --index)
+        if (hadMatchup(guilds[index])) return guilds[index];
+    return guilds[guilds.Size() - 1];
 }
 
-// Pairs guilds that are neighbours in the ranking. Guilds with too few members lose without a
-// fight.
-static void PairGuildsForWar(GameServer& server, std::int64_t day) {
+static MatchupSide CreateMatchupSide(GameServer& server, std::int32_t guild) {
+    const auto [name, avatar, members] =
+        server.database.Query<std::string, std::string, std::string>(
+            "SELECT name, avatar, (SELECT json_group_array(id) FROM player WHERE guild = guild.id) "
+            "FROM guild WHERE id = ?",
+            guild)[0];
+    MatchupSide side{.guild = guild, .name = name, .avatar = avatar};
+    side.defenders = records::FromJson<std::vector<std::int32_t>>(members);
+    // A guild with exactly enough members needs no choice: all of them defend it, in random order.
+    // For larger guilds, the defenders are chosen when the matchup is first read.
+    if (std::ssize(side.defenders) == defendersPerGuild)
+        std::ranges::shuffle(side.defenders, server.random);
+    return side;
+}
+
+// Creates today's matchup of this guild, unless it exists. A guild with too few members loses
+// without a fight.
+static void PairGuild(GameServer& server, std::int32_t guild) {
     constexpr int scoreForForfeit = -50;
-    std::vector<MatchupSide> sides, incompleteSides;
-    for (const auto& [id, name, avatar, members] :
-         server.database.Query<std::int32_t, std::string, std::string, std::string>(
-             "SELECT id, name, avatar, (SELECT json_group_array(id) FROM player WHERE guild = "
-             "guild.id) FROM guild ORDER BY warScore DESC, id")) {
-        MatchupSide side{.guild = id, .name = name, .avatar = avatar};
-        side.defenders = records::FromJson<std::vector<std::int32_t>>(members);
-        // A guild with exactly enough members needs no choice: all of them defend it, in random
-        // order. For larger guilds, the defenders are chosen when the matchup is first read.
-        if (std::ssize(side.defenders) == defendersPerGuild)
-            std::ranges::shuffle(side.defenders, server.random);
-        (std::ssize(side.defenders) < defendersPerGuild ? incompleteSides : sides)
-            .push_back(std::move(side));
+    const std::vector<std::int32_t> pair = server.guildRankings.TakePair(guild);
+    if (pair.empty()) return;
+    GuildMatchup matchup{.day = server.guildRankings.GetDay(),
+                         .a = CreateMatchupSide(server, pair[0])};
+    if (pair.size() == 2) {
+        matchup.b = CreateMatchupSide(server, pair[1]);
+    } else {
+        matchup.a.scoreDelta = ChangeGuildWarScore(server, guild, scoreForForfeit);
+        matchup.result = 2;
     }
-    if (sides.size() % 2 == 1) RemoveGuildWithoutOpponent(server, sides);
-    for (std::size_t i = 0; i < sides.size(); i += 2)
-        AddMatchup(server, {.day = day, .a = sides[i], .b = sides[i + 1]});
-    for (MatchupSide& side : incompleteSides) {
-        side.scoreDelta = ChangeGuildWarScore(server, side.guild, scoreForForfeit);
-        AddMatchup(server, {.day = day, .a = side, .result = 2});
+    AddMatchup(server, matchup);
+}
+
+// Pairs some of the guilds that have no matchup today yet. Returns whether there may be more.
+static bool PairNextGuilds(GameServer& server) {
+    constexpr int maxPairs = 50;
+    for (int i = 0; i < maxPairs; ++i) {
+        const std::int32_t guild = server.guildRankings.GetNextUnpairedGuild();
+        if (guild == 0) return false;
+        PairGuild(server, guild);
     }
+    return true;
 }
 
 // Queues prizes for the members of the best guilds of the last season, and extends the monthly
@@ -227,36 +243,23 @@ static void PairGuildsForWar(GameServer& server, std::int64_t day) {
 static void QueueGuildWarPrizes(GameServer& server) {
     constexpr int lastBestRank = 5, lastGoodRank = 30;
     constexpr SeasonPrize bestPrize{10, 1003, 4}, goodPrize{5, 1002, 2};
-    const std::int64_t start = GetSeasonAt(LastMatchupDay(server)).start;
-    int rank = 0;
-    for (const auto& [id] : server.database.Query<std::int32_t>(
-             "SELECT id FROM guild WHERE EXISTS (SELECT 1 FROM meeting WHERE day >= ? AND "
-             "guildB > 0 AND (guildA = guild.id OR guildB = guild.id)) ORDER BY warScore DESC, id "
-             "LIMIT ?",
-             start, lastGoodRank)) {
+    const std::int64_t start = GetSeasonAt(server.guildRankings.GetDay()).start;
+    const Ranking& guilds = server.guildRankings.GetRanking();
+    for (int index = 0, rank = 0; index < guilds.Size() && rank < lastGoodRank; ++index) {
+        const std::int32_t guild = guilds[index].id;
+        if (!HasHadGuildWarOpponent(server.database, guild, start)) continue;
         const bool isBest = ++rank <= lastBestRank;
-        if (isBest) ExtendMonthlyCard(server, *FindGuild(server.database, id));
+        if (isBest) ExtendMonthlyCard(server, *FindGuild(server.database, guild));
         for (const auto& [member] :
-             server.database.Query<std::int32_t>("SELECT id FROM player WHERE guild = ?", id))
+             server.database.Query<std::int32_t>("SELECT id FROM player WHERE guild = ?", guild))
             QueuePrize(server, member, isBest ? bestPrize : goodPrize);
     }
 }
 
-static void AwardPrizesAndStartGuildWarSeason(GameServer& server, std::int32_t season) {
-    const auto lastSeason = server.database.QueryValue<std::int32_t>(
-        "SELECT value FROM setting WHERE name = 'warSeason'");
-    if (lastSeason == season) return;
-    if (lastSeason) QueueGuildWarPrizes(server);
-    server.database.Execute("UPDATE guild SET warScore = ?", minWarScore);
-    server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
-}
-
-static int EndGuildMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
+// Ends these matchups, except those in which an attack is open. Returns how many it has ended.
+static int EndMatchups(GameServer& server, const std::vector<std::tuple<std::string>>& matchups) {
     int endedCount = 0;
-    for (const auto& [record] : server.database.Query<std::string>(
-             "SELECT record FROM meeting WHERE id IN (SELECT id FROM meeting "
-             "WHERE NOT isOver AND day < ? ORDER BY random() LIMIT ?)",
-             beforeDay, maxCount)) {
+    for (const auto& [record] : matchups) {
         auto matchup = records::FromJson<GuildMatchup>(record);
         if (HasOpenAttack(server, matchup)) continue;
         EndMatchup(server, matchup);
@@ -265,18 +268,57 @@ static int EndGuildMatchupsBefore(GameServer& server, std::int64_t beforeDay, in
     return endedCount;
 }
 
-void EndFinishedMatchups(GameServer& server) {
-    constexpr int maxPerCall = 3;
-    const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    if (EndGuildMatchupsBefore(server, IsNightlyPause(now) ? today + 1 : today, maxPerCall) > 0)
-        server.ScheduleEarlyUpdate();
+// Ends some matchups of the earliest day that is not over. Starts at a random one, so that open
+// attacks in some matchups do not delay the others. Returns how many it has ended.
+static int EndRandomMatchups(GameServer& server, std::int64_t beforeDay) {
+    constexpr int maxCount = 3;
+    const auto day = server.database.QueryValue<std::int64_t>(
+        "SELECT day FROM meeting WHERE NOT isOver AND day < ? ORDER BY day LIMIT 1", beforeDay);
+    if (!day) return 0;
+    const auto firstId = *server.database.QueryValue<std::int32_t>(
+                   "SELECT id FROM meeting WHERE NOT isOver AND day = ? ORDER BY id LIMIT 1", *day),
+               lastId = *server.database.QueryValue<std::int32_t>(
+                   "SELECT id FROM meeting WHERE NOT isOver AND day = ? ORDER BY id DESC LIMIT 1",
+                   *day);
+    return EndMatchups(
+        server, server.database.Query<std::string>(
+                    "SELECT record FROM meeting WHERE NOT isOver AND day = ? AND id >= ? "
+                    "ORDER BY id LIMIT ?",
+                    *day, firstId + RandomBelow(lastId - firstId + 1, server.random), maxCount));
 }
 
-void PairGuildsForToday(GameServer& server) {
+void UpdateGuildWar(GameServer& server) {
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
-    EndGuildMatchupsBefore(server, today, -1);  // -1 means no limit
-    if (!server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE day = ?", today)) {
-        AwardPrizesAndStartGuildWarSeason(server, GetSeasonAt(now).id);
-        PairGuildsForWar(server, today);
+    const bool hasEndedMatchups =
+        EndRandomMatchups(server, IsNightlyPause(now) ? today + 1 : today) > 0;
+    const bool isPairing = server.guildRankings.GetDay() == today && PairNextGuilds(server);
+    if (hasEndedMatchups || isPairing) server.ScheduleEarlyUpdate();
+}
+
+// Starts a new day of the war, unless many matchups of earlier days must end first, because the
+// order of the guilds depends on them. That only happens if the server did not run at night.
+static void StartGuildWarDay(GameServer& server, std::int64_t today) {
+    constexpr int maxEndedMatchups = 10;
+    const int endedCount = EndMatchups(
+        server, server.database.Query<std::string>(
+                    "SELECT record FROM meeting WHERE NOT isOver AND day < ? ORDER BY day LIMIT ?",
+                    today, maxEndedMatchups));
+    if (endedCount == maxEndedMatchups) return;
+    GuildRankings& rankings = server.guildRankings;
+    const std::int32_t season = GetSeasonAt(today).id;
+    if (rankings.GetSeason() != season) {
+        if (rankings.GetSeason() != 0) QueueGuildWarPrizes(server);
+        rankings.StartSeason(season);
     }
+    const std::int64_t lastDay = rankings.GetDay();
+    rankings.StartDay(today);
+    if (rankings.GetGuildsToPair().Size() % 2 == 1)
+        rankings.MarkAsPaired(ChooseGuildWithoutOpponent(server, lastDay));
+    PairNextGuilds(server);
+}
+
+void PairGuildForToday(GameServer& server, std::int32_t guild) {
+    const std::int64_t today = TimeStampToStartOfDay(server.clock.Now());
+    if (server.guildRankings.GetDay() != today) StartGuildWarDay(server, today);
+    if (server.guildRankings.GetDay() == today) PairGuild(server, guild);
 }

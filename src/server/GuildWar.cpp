@@ -14,23 +14,21 @@
 #include "server/Users.h"
 
 int GetGuildWarRankOf(GameServer& server, std::int32_t guild) {
-    PairGuildsForToday(server);
-    return 1 + *server.database.QueryValue<int>(
-                   "SELECT count(*) FROM guild AS other, guild AS own WHERE own.id = ? AND "
-                   "(other.warScore > own.warScore OR "
-                   "(other.warScore = own.warScore AND other.id < own.id))",
-                   guild);
+    PairGuildForToday(server, guild);
+    const GuildRankings& rankings = server.guildRankings;
+    return 1 + rankings.GetRanking().CountBefore(*rankings.FindEntry(guild));
+}
+
+static Guild4Pk DescribeRankedGuild(GameServer& server, const Ranking::Entry& entry, int rank) {
+    const Guild guild = *FindGuild(server.database, entry.id);
+    return {entry.id,     entry.score, rank,
+            guild.avatar, guild.name,  server.clock.Now() < guild.monthlyCardExpiredAt};
 }
 
 static std::vector<Guild4Pk> GuildsRankedAfter(GameServer& server, int rank) {
     std::vector<Guild4Pk> rows;
-    for (const auto& [id, score] : server.database.Query<std::int32_t, std::int32_t>(
-             "SELECT id, warScore FROM guild ORDER BY warScore DESC, id LIMIT ? OFFSET ?",
-             listPageSize, rank)) {
-        const Guild guild = *FindGuild(server.database, id);
-        rows.push_back({id, score, ++rank, guild.avatar, guild.name,
-                        server.clock.Now() < guild.monthlyCardExpiredAt});
-    }
+    for (const Ranking::Entry& entry : server.guildRankings.GetPage(rank))
+        rows.push_back(DescribeRankedGuild(server, entry, ++rank));
     return rows;
 }
 
@@ -76,11 +74,12 @@ static Reply<GuildPkSeason> GetGuildWarSeason(GameServer& server, PlayerRecord& 
     auto matchup = FindMatchupToday(server, guild->id);
     if (!CanJoinGuildWar(server, *guild)) return Refusal{"NoEnoughMembers"};
     const Season season = GetSeasonAt(server.clock.Now());
-    GuildPkSeason info{.rankInfos = GuildsRankedAfter(
-                           server, (rank - 1) / guildsPerRankGroup * guildsPerRankGroup),
-                       .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
-                       .myRankInfo = GuildsRankedAfter(server, rank - 1).front(),
-                       .hasAttacked = caller.day.hasAttackedGuild};
+    GuildPkSeason info{
+        .rankInfos =
+            GuildsRankedAfter(server, (rank - 1) / guildsPerRankGroup * guildsPerRankGroup),
+        .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
+        .myRankInfo = DescribeRankedGuild(server, *server.guildRankings.FindEntry(guild->id), rank),
+        .hasAttacked = caller.day.hasAttackedGuild};
     if (matchup) {
         UpdateGuildNames(server, *matchup);
         info.status = ToStatus(*matchup);
@@ -106,7 +105,7 @@ static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const Pla
                                                    const GuildPkDefenceGetRequest&) {
     if (caller.guild.guildId < 1) return notInGuild;
     const std::vector<std::int32_t> members = GetGuildMemberIds(server, caller.guild.guildId);
-    PairGuildsForToday(server);
+    PairGuildForToday(server, caller.guild.guildId);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (!matchup && std::ssize(members) < defendersPerGuild) return Refusal{"NoEnoughMembers"};
     const std::vector<std::int32_t> defenders =
@@ -143,7 +142,7 @@ static Reply<> SetDefenders(GameServer& server, const PlayerRecord& caller,
         return Refusal{"NoValidMembers"};
     server.database.Execute("UPDATE guild SET defenders = ? WHERE id = ?",
                             records::ToJson(request.members), guild->id);
-    PairGuildsForToday(server);
+    PairGuildForToday(server, guild->id);
     if (auto matchup = FindMatchupToday(server, guild->id);
         matchup && !AreDefendersFixed(*matchup, guild->id)) {
         AssignDefenders(server, *matchup, matchup->SideOf(guild->id));
@@ -171,7 +170,7 @@ static Reply<GuildPkReport> GetGuildWarReport(GameServer& server, const PlayerRe
     if (caller.guild.guildId < 1) return notInGuild;
     if (request.offset < 0 || request.offset > GuildPkReportGetRequest::maxOffset)
         return Refusal{"NoValidLog"};
-    PairGuildsForToday(server);
+    PairGuildForToday(server, caller.guild.guildId);
     auto matchup = FindLatestMatchup(server, caller.guild.guildId, request.offset);
     if (!matchup) return Refusal{"NoValidLog"};
     UpdateGuildNames(server, *matchup);

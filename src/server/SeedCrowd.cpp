@@ -39,10 +39,10 @@ void AddCrowd(GameServer& server, int playerCount) {
     database.Execute("PRAGMA cache_size = -1000000");
     AddPlayers(server, lastId + 1, playerCount);
     database.Execute(
-        "INSERT INTO guild (id, name, leader, announce, avatar, warScore) "
+        "INSERT INTO guild (id, name, leader, announce, avatar, warScore, warSeason) "
         "SELECT guild, '公会' || guild, min(id), '', '', 1000 + max(guild * 7919 % 100 - 40, 0) * "
-        "10 FROM player WHERE id > ? AND guild > 0 GROUP BY guild",
-        lastId);
+        "10, ? FROM player WHERE id > ? AND guild > 0 GROUP BY guild",
+        server.guildRankings.GetSeason(), lastId);
     database.Execute(
         "INSERT INTO summary (player, name, image, card) SELECT id, name, "
         "json_extract(record, '$.me.profile.image1'), json_extract(record, '$.me.dream.card') "

@@ -518,8 +518,11 @@ TEST_CASE_FIXTURE(
     ClientAtHome,
     "when a guild gets too small for wars, its unread war reports are no longer counted") {
     WaitUntil([&] { return GetGuildService().unreadAttackCount.Get() > 0; });
-    world.server.database.Execute("UPDATE player SET guild = 0 WHERE guild = ? AND openId != ?",
-                                  GetGuildService().MyGuildId(), accountName);
+    const std::int32_t guild = GetGuildService().MyGuildId();
+    world.server.guildRankings.ChangeGuild(guild, [&] {
+        world.server.database.Execute("UPDATE player SET guild = 0 WHERE guild = ? AND openId != ?",
+                                      guild, accountName);
+    });
     world.server.MoveClock(day);
     OpenGuildWar(app);
     WaitUntil([&] { return GetGuildService().unreadAttackCount.Get() == 0; });
@@ -529,7 +532,7 @@ TEST_CASE_FIXTURE(
     ClientAtHome,
     "a guild attack can still start after its first requests got no response for minutes") {
     world.server.MoveClock(day);
-    PairGuildsForToday(world.server);
+    PairGuildForToday(world.server, GetGuildService().MyGuildId());
     GuildMatchup todaysMatchup = *FindMatchupToday(world.server, GetGuildService().MyGuildId());
     // A guild has five attacks a day. Four other members have already attacked, so the player's
     // attack is the last one.
