@@ -166,7 +166,7 @@ static Reply<> BattleReported(GameServer& server, const BattleReportRequest& req
 
 static Reply<> BattleServerIsAlive(GameServer& server, const BattleServerAliveRequest& request) {
     if (!IsBattleServer(server, request.key)) return Refusal{"NoValidKey", 403};
-    server.battles.HandleAliveReport(request.id);
+    server.battles.HandleAliveReport(request);
     return Ok{};
 }
 

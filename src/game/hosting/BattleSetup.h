@@ -68,7 +68,8 @@ struct BattleServerAliveRequest {
     static constexpr std::string_view path = "/battle/alive";
     using Data = NoData;
     std::string key, id;  // see BattleSetupRequest
-    RECORD(BattleServerAliveRequest, key, id)
+    bool isFull = false;  // whether it will only ask for its next battle when another one has ended
+    RECORD(BattleServerAliveRequest, key, id, isFull)
 };
 
 struct BattleReportRequest {

@@ -13,7 +13,7 @@ BattleWorker::BattleWorker(App& app, const Tables& tables, Options options)
       rooms(tables, this->options.rooms) {
     setupApi->timeout = setupPollSeconds + 10;
     app.loop.Run(*setupApi, PollForBattles());
-    app.loop.Run(*this, ReportAlive());
+    if (!this->options.rooms.isLocal) app.loop.Run(*this, ReportAlive());
 }
 
 void BattleWorker::Frame() {
@@ -72,7 +72,7 @@ Task<> BattleWorker::PollForBattles() {
 // Continues after Drain(), as long as this process runs battles.
 Task<> BattleWorker::ReportAlive() {
     while (true) {
-        const BattleServerAliveRequest request{options.key, id};
+        const BattleServerAliveRequest request{options.key, id, setupApi && rooms.IsFull()};
         (void)co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         co_await Seconds(app.loop, aliveReportSeconds);
     }
