@@ -59,6 +59,28 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("a wrong address of the game server is logged once, but a lost connection is not") {
+    CannedServer otherServer({CannedServer::MakeResponse("<html>")});
+    CannedServer gameServer({CannedServer::MakeResponse(R"({"code":200})")});
+    const struct {
+        std::string address, problem;
+    } cases[] = {
+        {"http://127.0.0.1:1", "http://127.0.0.1:1: Failed to connect"},
+        {otherServer.Address(), "not from a game server"},
+        {gameServer.Address(), ""},
+    };
+    for (const auto& [address, problem] : cases) {
+        HeadlessClient phone(address);
+        std::string log;
+        phone.app.log.writeLine = [&](std::string_view line) { log += std::string(line) + "\n"; };
+        phone.api.timeout = 0.3;
+        for (int i = 0; i < 3; ++i) (void)phone.Await(phone.api.PostAsync(DownloadRequest{}));
+        CAPTURE(log);
+        CHECK(std::ranges::count(log, '\n') == (problem.empty() ? 0 : 1));
+        CHECK(log.find(problem) != log.npos);
+    }
+}
+
 TEST_CASE("real names and identity card numbers are not stored or logged on the phone") {
     const std::string responses[] = {
         CannedServer::MakeResponse(R"({"code":200})"),

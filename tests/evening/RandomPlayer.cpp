@@ -67,8 +67,10 @@ void RandomPlayer::OpenApp() {
     connection.unansweredSince.clear();
     phone = std::make_unique<TestPhone>(evening.world, name, connection, phoneFolder);
     phone->app.log.enable = true;
-    phone->app.log.writeLine = [this](auto words) {
-        evening.AddFault(name + ": " + std::string(words));
+    phone->app.log.writeLine = [this](std::string_view line) {
+        // The network of these phones sometimes fails before the first response.
+        if (line.find("no connection to the game server") == line.npos)
+            evening.AddFault(name + ": " + std::string(line));
     };
     phone->platform.sendToHost = [this, self = phone.get()](const PlatformMessage& message) {
         if (self != phone.get()) return;  // the player has put this phone away

@@ -152,11 +152,8 @@ void Web::HttpTransfer::FinishTransfer(CURLcode result) {
         web->lastFailedRequestSentAt =
             std::max(web->lastFailedRequestSentAt, std::optional(sentAt));
     }
-    if (result == CURLE_PEER_FAILED_VERIFICATION || result == CURLE_SSL_CACERT_BADFILE) {
-        const char* url = "";
-        curl_easy_getinfo(curlHandle, CURLINFO_EFFECTIVE_URL, &url);
-        web->LogCertificateProblem(url, response.failure);
-    }
+    if (result == CURLE_PEER_FAILED_VERIFICATION || result == CURLE_SSL_CACERT_BADFILE)
+        response.failure = web->DescribeCertificateProblem(response.failure);
 
     curl_header* responseDate = nullptr;
     if (curl_easy_header(curlHandle, "Date", 0, CURLH_HEADER, -1, &responseDate) != CURLHE_OK)
@@ -194,9 +191,7 @@ Task<WebResponse> Web::Send(WeakRef<Web> web, Method method, WebRequest request)
     co_return std::move(transfer.response);
 }
 
-// Logs each problem only once, because failed requests are repeated.
-void Web::LogCertificateProblem(std::string_view url, const std::string& problem) {
-    const std::string server(url.substr(0, url.find_first_of("/?#", url.find("//") + 2)));
+std::string Web::DescribeCertificateProblem(const std::string& problem) const {
     const char* const advice =
         trustedCertificate
             ? "It must be the one in the file that the setting TrustedCertificate names. If the "
@@ -204,9 +199,7 @@ void Web::LogCertificateProblem(std::string_view url, const std::string& problem
             : "Check the address, the date of this device, and that the package ca-certificates is "
               "installed. If the certificate is not from a public authority, the setting "
               "TrustedCertificate must name a file that contains it.";
-    const std::string text = server + ": no connection, because the server's certificate is not " +
-                             "trusted (" + problem + "). " + advice;
-    if (loggedCertificateProblems.insert(text).second) app.log.LogError(text);
+    return "the server's certificate is not trusted (" + problem + "). " + advice;
 }
 
 void Web::AdvanceTransfers() {

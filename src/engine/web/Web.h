@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 
 #include "engine/core/App.h"
@@ -58,14 +57,13 @@ private:
 
     static Task<WebResponse> Send(WeakRef<Web> web, Method method, WebRequest request);
     void AdvanceTransfers();
-    void LogCertificateProblem(std::string_view url, const std::string& problem);
+    std::string DescribeCertificateProblem(const std::string& problem) const;
 
     App& app;
     void* const curlMultiHandle;
     // Secrets from earlier connections, which make new encrypted connections faster.
     const std::shared_ptr<void> tlsSessions;
     const std::shared_ptr<const TrustedCertificate> trustedCertificate;
-    std::set<std::string> loggedCertificateProblems;
     int activeTransferCount = 0;
     // Of all requests that have failed, the latest time at which one was sent. Used to avoid older
     // connections.

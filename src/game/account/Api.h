@@ -179,6 +179,7 @@ private:
     };
 
     Task<RawResponse> Send(std::string path, std::string form, RequestAuth auth, double maxSeconds);
+    void LogConnectionProblem(const std::string& path, const std::string& problem);
     Task<RawResponse> SendWithRetries(std::string path, std::string form, double deadline,
                                       RequestAuth auth);
     Task<> DeliverInBackground(std::string path, std::string form);
@@ -215,6 +216,9 @@ private:
     App& app;
     Data& data;
     std::int64_t lastRequestId;
+    // True until the first response of a game server, or the first problem. That problem is logged
+    // as an error, so that a wrong address is easy to find.
+    bool mayHostBeWrong = true;
     // Paths of the background requests that are not delivered yet, oldest first.
     std::list<std::string> queuedRequestPaths;
 };
