@@ -45,11 +45,16 @@ h2 { font-size: 1.15em; margin-top: 2em; }
     return page;
 }
 
-std::optional<std::string> FindLegalPage(const Settings& settings, std::string_view path) {
+std::optional<std::string> FindPage(const Settings& settings, std::string_view path) {
     static constexpr std::string_view contactPlaceholder = "{Contact}";
-    for (const std::string name : {"userAgreement", "privacyPolicy"}) {
-        if (path != "/" + name) continue;
-        std::string text = GetFileContent(ResourceFolder() / "Documents" / (name + ".txt"));
+    static constexpr std::pair<std::string_view, const char*> pages[] = {
+        {"/", "server.txt"},
+        {"/userAgreement", "userAgreement.txt"},
+        {"/privacyPolicy", "privacyPolicy.txt"},
+    };
+    for (const auto& [pagePath, file] : pages) {
+        if (path != pagePath) continue;
+        std::string text = GetFileContent(ResourceFolder() / "Documents" / file);
         if (const std::size_t position = text.find(contactPlaceholder); position != text.npos)
             text.replace(position, contactPlaceholder.size(),
                          settings.Has("Contact") ? settings.GetText("Contact")

@@ -5,6 +5,6 @@
 
 class Settings;
 
-// Returns the HTML page for the path "/userAgreement" or "/privacyPolicy", or nothing for other
-// paths. The operator's contact address in both pages comes from the settings.
-std::optional<std::string> FindLegalPage(const Settings& settings, std::string_view path);
+// Returns the HTML page for the path "/", "/userAgreement" or "/privacyPolicy", or nothing for
+// other paths. The operator's contact address in these pages comes from the settings.
+std::optional<std::string> FindPage(const Settings& settings, std::string_view path);

@@ -122,8 +122,8 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
     if (request.path == AwaitNoticesRequest::path) return AwaitNotices(*this, request, respond);
     if (request.path == BattleCommandRequest::path && !isProduction)
         return RunBattleCommand(*this, request, respond);
-    if (const auto document = FindLegalPage(settings, request.path))
-        return respond(200, "text/html; charset=utf-8", *document);
+    if (const auto page = FindPage(settings, request.path))
+        return respond(200, "text/html; charset=utf-8", *page);
     if (!request.path.starts_with("/profile/"))
         return respond(200, "application/json", HandleRequest(request).json);
     try {

@@ -92,12 +92,12 @@ TEST_CASE("the database file contains no token that could be used to sign in") {
     }
 }
 
-TEST_CASE("the user agreement and the privacy policy end with the contact address") {
+TEST_CASE("the server's web pages end with the contact address") {
     World world;
-    for (const char* path : {"/userAgreement", "/privacyPolicy"}) {
-        const auto page = FindLegalPage(world.settings, path);
+    for (const char* path : {"/", "/userAgreement", "/privacyPolicy"}) {
+        const auto page = FindPage(world.settings, path);
         REQUIRE(page);
-        CHECK(page->ends_with("<p>联系我们：信箱 &lt;a@b></p>\n"));
+        CHECK(page->ends_with("联系我们：信箱 &lt;a@b></p>\n"));
     }
 }
 
