@@ -162,7 +162,8 @@ void GameServer::Update() {
 // Calls Update first, because it may change the account that the reply contains.
 SerializedReply GameServer::HandleRequest(const HttpRequest& request) {
     Update();
-    currentRequest = {.localAddress = request.localAddress()};
+    currentRequest = {.localAddress = request.localAddress(),
+                      .clientAddress = request.clientAddress};
     SerializedReply reply = RunInTransaction(request);
     currentRequest = {};
     RunDeferredWork();

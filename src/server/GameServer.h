@@ -32,6 +32,7 @@ struct CurrentRequest {
     // Whether the caller's client makes the request's change to its own copy of the account. If so,
     // it does not get a notice about the change.
     bool isMutation = false;
+    std::function<std::string()> clientAddress;  // returns the client's IP address
 };
 
 // The game's backend: accounts, store, guilds, chat, matchmaking and photo storage. It handles
@@ -108,6 +109,7 @@ public:
     // The same for requests that clients send without an action of the player. There is one limiter
     // for each request path, and one for the notice `inviteBusy`.
     std::map<std::string_view, RateLimiter> backgroundLimiters;
+    RateLimiter signInLimiter;  // limits the sign-ins from each network, see SignIn.cpp
     // Players whose new photo is being processed.
     std::set<std::int32_t> uploadingPlayers;
     Battles battles{*this};

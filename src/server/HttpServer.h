@@ -15,6 +15,8 @@ struct HttpRequest {
     // Returns the address of this machine to which the client has connected. Call it only before
     // the handler returns.
     std::function<std::string()> localAddress = [] { return ""; };
+    // Returns the client's IP address. Call it only before the handler returns.
+    std::function<std::string()> clientAddress = [] { return ""; };
     // Returns whether the client is still waiting for the response. Can be called as long as the
     // HttpServer exists.
     std::function<bool()> isConnected = [] { return true; };

@@ -3,7 +3,8 @@
 #include <unordered_map>
 
 // Limits how many changes each player can make, so that nobody can flood a chat, a list or the
-// disk. It allows 240 changes at once, and one more for each second that passes.
+// disk. It allows 240 changes at once, and one more for each second that passes. Players are
+// numbers, so it can also limit other things that have one.
 class RateLimiter {
 public:
     // Returns whether the player may now do something that counts as `cost` changes. `now` is in

@@ -1,6 +1,9 @@
 #include "server/SignIn.h"
 
+#include <arpa/inet.h>
+
 #include <algorithm>
+#include <cstring>
 
 #include "engine/core/Settings.h"
 #include "game/account/requests/SignInRequests.h"
@@ -30,6 +33,48 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
     return player;
 }
 
+// Returns a number for the network to which an IP address belongs. For IPv4, this is the address
+// itself. For IPv6, it is the first half of the address: usually, one household or one rented
+// server has all addresses with the same first half.
+static std::int64_t GetNetworkOf(std::string address) {
+    address.resize(std::min(address.find('%'), address.size()));  // fe80::1%eth0
+    in6_addr bytes{};
+    // An IPv4 client can also have an address such as ::ffff:192.168.1.2, depending on the address
+    // on which the server listens.
+    const bool isIPv6 = address.find(':') != address.npos;
+    inet_pton(AF_INET6, (isIPv6 ? address : "::ffff:" + address).c_str(), &bytes);
+    std::int64_t network = 0;
+    std::memcpy(&network, bytes.s6_addr + (IN6_IS_ADDR_V4MAPPED(&bytes) ? 8 : 0), sizeof network);
+    return network;
+}
+
+// Whoever has the key can create any number of accounts. So each network can only sign in 240 times
+// at once, which is enough for a school, and then once every ten seconds.
+static bool IsWithinSignInLimit(GameServer& server) {
+    constexpr int secondsPerSignIn = 10;
+    return !server.isProduction ||
+           server.signInLimiter.TryConsumeLimit(GetNetworkOf(server.currentRequest.clientAddress()),
+                                                server.clock.MonotonicSeconds() / secondsPerSignIn);
+}
+
+// Returns why the server refuses a sign-in, or nothing. `signature` must prove that the player has
+// this open ID.
+static std::optional<Refusal> FindRefusal(GameServer& server, const std::string& type,
+                                          const std::string& openId, std::string_view signature) {
+    const bool isProven =
+        !openId.empty() && server.settings.Has("SignInKey") &&
+        signature == PlatformToken(type, openId, server.settings.GetText("SignInKey"));
+    if (!isProven) {
+        server.activityLog.AddRefusedSignIn("wrong SignInKey");
+        return Refusal{"NoValidToken", 403};
+    }
+    if (!IsWithinSignInLimit(server)) {
+        server.activityLog.AddRefusedSignIn("too many from one address");
+        return Refusal{"TooManyRequests", 429};
+    }
+    return {};
+}
+
 struct SignInResult {
     std::int32_t user;
     std::string token;
@@ -37,20 +82,12 @@ struct SignInResult {
 };
 
 // Signs a player in. The open ID identifies the player, whichever platform they use to sign in.
-static std::optional<SignInResult> SignIn(GameServer& server, const std::string& type,
-                                          const std::string& openId, std::string_view signature) {
-    const bool isProven =
-        !openId.empty() && server.settings.Has("SignInKey") &&
-        signature == PlatformToken(type, openId, server.settings.GetText("SignInKey"));
-    if (!isProven) {
-        server.activityLog.AddRefusedSignIn("wrong SignInKey");
-        return {};
-    }
+static SignInResult SignIn(GameServer& server, const std::string& openId) {
     auto existingPlayer =
         server.database.QueryValue<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
     if (existingPlayer && !RestoreAccount(server, *existingPlayer)) existingPlayer.reset();
     const std::int32_t user = existingPlayer ? *existingPlayer : AddPlayer(server, openId).Id();
-    return SignInResult{user, CreatePlayerToken(server.database, user), !existingPlayer};
+    return {user, CreatePlayerToken(server.database, user), !existingPlayer};
 }
 
 // The token is a signature of `type` and the open ID. The server signs other things with the same
@@ -58,10 +95,11 @@ static std::optional<SignInResult> SignIn(GameServer& server, const std::string&
 // that players cannot sign in with those signatures.
 static Reply<LoginData> Login(GameServer& server, const LoginRequest& request) {
     if (std::ranges::count(loginTypes, request.type) == 0) return Refusal{"NoValidToken", 403};
-    const auto player = SignIn(server, request.type, request.openId, request.token);
-    if (!player) return Refusal{"NoValidToken", 403};
-    return {{player->token, std::to_string(player->user)},
-            player->isNew ? "SuccessSignUp" : "SuccessLogin"};
+    if (const auto refusal = FindRefusal(server, request.type, request.openId, request.token))
+        return *refusal;
+    const SignInResult player = SignIn(server, request.openId);
+    return {{player.token, std::to_string(player.user)},
+            player.isNew ? "SuccessSignUp" : "SuccessLogin"};
 }
 
 // Signs a player in to a mini game (the game inside another app). `code` consists of the open ID,
@@ -71,9 +109,10 @@ static Reply<UserData> SignInToMiniGame(GameServer& server, const std::string& t
     const std::size_t colon = code.rfind(':');
     if (colon == code.npos) return Refusal{"NoValidCode", 403};
     const std::string openId = code.substr(0, colon);
-    const auto player = SignIn(server, type, openId, std::string_view(code).substr(colon + 1));
-    if (!player) return Refusal{"NoValidCode", 403};
-    return {{std::to_string(player->user), player->token, player->isNew ? "1" : "0", openId}};
+    const std::string_view signature = std::string_view(code).substr(colon + 1);
+    if (const auto refusal = FindRefusal(server, type, openId, signature)) return *refusal;
+    const SignInResult player = SignIn(server, openId);
+    return {{std::to_string(player.user), player.token, player.isNew ? "1" : "0", openId}};
 }
 
 static Reply<UserData> LoginWechatMini(GameServer& server, const LoginWechatMiniRequest& request) {
