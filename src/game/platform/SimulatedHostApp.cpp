@@ -15,10 +15,16 @@
 
 static constexpr double secondsInOtherApp = 0.3;
 
+static std::string CreateAccountName() {
+    std::random_device random;  // returns 32 random bits
+    std::string name = "player";
+    for (int i = 0; i < 4; ++i) name += "-" + std::to_string(random());
+    return name;
+}
+
 static std::string LoadOrCreateAccount(Storage& storage) {
-    constexpr const char* key = "hostAccount";
-    if (!storage.HasKey(key))
-        storage.SetString(key, "player" + std::to_string(std::random_device{}()));
+    constexpr const char* key = SimulatedHostApp::accountKey;
+    if (!storage.HasKey(key)) storage.SetString(key, CreateAccountName());
     return storage.GetString(key);
 }
 

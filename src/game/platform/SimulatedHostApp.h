@@ -14,8 +14,11 @@ std::string ParseOrderNumber(const PlatformMessage& request);
 class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
     // `account` is the player who is signed in. If it is empty, a name is created at the first
-    // start and stored in the app's Storage.
+    // start and stored in the app's Storage, with the key `accountKey`. On servers that use this
+    // class, everybody who knows the name can sign in as this player, so it is impossible to guess.
     SimulatedHostApp(App& app, std::string account, SimulatedPayment simulatedPayment);
+
+    static constexpr const char* accountKey = "hostAccount";
 
     void initPush(PushClient& client) override;
     void ShowNotification();  // does nothing before initPush was called
