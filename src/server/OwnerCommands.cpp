@@ -12,6 +12,7 @@
 #include "server/Guilds.h"
 #include "server/Invites.h"
 #include "server/Photos.h"
+#include "server/SignIn.h"
 
 // Removes characters with which a player could control the owner's terminal, and indents all lines
 // except for the first.
@@ -123,6 +124,14 @@ static std::string RemovePhoto(GameServer& server, const OwnerCommand& command) 
     return "removed\n";
 }
 
+static std::string GiveAccountBack(GameServer& server, const OwnerCommand& command) {
+    PlayerRecord& lostPlayer = FindPlayer(server, command[1]);
+    PlayerRecord& newPlayer = FindPlayer(server, command[2]);
+    SwapAccounts(server, lostPlayer, newPlayer);
+    return "whoever plays as " + FormatPlayer(server, newPlayer.Id()) +
+           " must sign in again, and is then " + FormatPlayer(server, lostPlayer.Id()) + "\n";
+}
+
 struct CommandDescription {
     std::string_view name, parameters, help;
     std::string (*run)(GameServer& server, const OwnerCommand& command);
@@ -143,6 +152,8 @@ static constexpr CommandDescription commands[] = {
     {"unmute", "ID", "lets the player send messages again", SetMuted<false>},
     {"remove-photo", "PHOTO", "removes a photo from its owner's profile and from guilds",
      RemovePhoto},
+    {"give-back", "ID NEW_ID", "gives a player with a new account the lost one back",
+     GiveAccountBack},
 };
 
 static std::string ListCommands() {

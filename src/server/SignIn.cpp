@@ -90,6 +90,17 @@ static SignInResult SignIn(GameServer& server, const std::string& openId) {
     return {user, CreatePlayerToken(server.database, user), !existingPlayer};
 }
 
+void SwapAccounts(GameServer& server, PlayerRecord& a, PlayerRecord& b) {
+    std::swap(a.me.openId, b.me.openId);
+    const auto storeOpenId = [&](const PlayerRecord& player, const std::string& openId) {
+        server.database.Execute("UPDATE player SET openId = ? WHERE id = ?", openId, player.Id());
+        server.database.Execute("DELETE FROM token WHERE player = ?", player.Id());
+    };
+    storeOpenId(b, RandomToken());  // two players can never have the same open ID
+    storeOpenId(a, a.me.openId);
+    storeOpenId(b, b.me.openId);
+}
+
 // The token is a signature of `type` and the open ID. The server signs other things with the same
 // key, such as order numbers that players choose. Only known platforms are accepted as `type`, so
 // that players cannot sign in with those signatures.

@@ -54,6 +54,16 @@ TEST_CASE("owner: players can be found, banned and muted, also while they are on
         CHECK_THROWS_AS(Run(world, invalid), std::invalid_argument);
 }
 
+TEST_CASE("owner: a player who has lost an account gets it back") {
+    World world;
+    TestPlayer ann(world, "old computer"), stranger(world, "new computer");
+    CHECK(Run(world, {"give-back", "1", "2"}).ends_with("and is then 1 (old computer)\n"));
+    CHECK(ann.GetRefusal(InfoMeRequest{}) == "NotSignedIn");
+    CHECK(stranger.GetRefusal(InfoMeRequest{}) == "NotSignedIn");
+    CHECK(TestPlayer(world, "new computer", KeepInitialProfile{}).id == ann.id);
+    CHECK(TestPlayer(world, "old computer", KeepInitialProfile{}).id == stranger.id);
+}
+
 TEST_CASE("owner: a removed photo is replaced in the profile and in guilds") {
     World world;
     TestPlayer ann(world, "ann");
