@@ -181,7 +181,7 @@ BattlePeers SimBattle::GetPeers() {
     BattlePeers peers{&server.app};
     for (SimPeer& client : clients) {
         const bool isPlayer1 =
-            client.app.Get<Data>().me->userId == options.players[0].user.profile.user;
+            client.app.Get<Data>().MyUserId() == options.players[0].user.profile.user;
         peers.clients[isPlayer1 ? 0 : 1] = &client.app;
     }
     return peers;

@@ -10,7 +10,7 @@ std::string Api::SignSoloBattleResult(std::string_view token, std::string_view s
                                       std::initializer_list<std::int32_t> scores) const {
     const Settings& settings = app.Get<Settings>();
     const std::string salt = settings.Has("BattleSalt") ? settings.GetText("BattleSalt") : "";
-    return SignBattleResult(token, state, salt, data.me->userId, scores);
+    return SignBattleResult(token, state, salt, data.MyUserId(), scores);
 }
 
 Task<Response<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,

@@ -170,7 +170,7 @@ void ConversationList::ScheduleListUpdate() {
 
 std::string ConversationList::GetConversationCacheKey() const {
     const Data& data = app.Get<Data>();
-    return data.me ? "Conversations:" + std::to_string(data.me->userId) : "";
+    return data.me ? "Conversations:" + std::to_string(data.MyUserId()) : "";
 }
 
 void ConversationList::LoadConversationCache() {

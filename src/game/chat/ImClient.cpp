@@ -24,16 +24,14 @@ ImClient::ImClient(App& app)
     app.loop.Run(*this, StartChatOnSignIn());
 }
 
-std::int32_t ImClient::PlayerId() const { return data.me ? data.me->userId : 0; }
-
 // Runs one session per player, and cancels it when the player signs out.
 Task<> ImClient::StartChatOnSignIn() {
     while (true) {
         co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
-        const std::int32_t player = PlayerId();
+        const std::int32_t player = data.MyUserId();
         {
             const Task<> session = RunChatSession();
-            co_await Until(app.loop, [&] { return PlayerId() != player; });
+            co_await Until(app.loop, [&] { return data.MyUserId() != player; });
         }
         hasLoginChat.Set(IMStatus::NONE);
         unreadCount.Set(0);
@@ -106,7 +104,7 @@ Task<> ImClient::ReconnectToChat() {
 
 Task<Response<ChatNews>> ImClient::SyncChat() {
     const auto isOwn = [this](const ChatMessage& message) {
-        return ParsePlayerOrGuildId(message.sendID) == PlayerId() && !IsSystemMessage(message);
+        return ParsePlayerOrGuildId(message.sendID) == data.MyUserId() && !IsSystemMessage(message);
     };
     while (true) {
         Response<ChatNews> response = co_await api.Call<ChatNewsRequest>(lastChatChangeNumber);
@@ -139,7 +137,7 @@ ChatMessage ImClient::CreateMessage(std::string_view toUserId, std::string_view 
     message.groupID = groupId;
     message.sessionType = groupId.empty() ? SessionType::Single : SessionType::Group;
     if (!data.me) return message;
-    message.sendID = std::to_string(data.me->userId);
+    message.sendID = std::to_string(data.MyUserId());
     message.senderNickname = data.me->profile.name;
     message.senderFaceUrl = data.account.Get().profile.image1;
     return message;
@@ -158,7 +156,7 @@ Task<> ImClient::SendQueuedMessage(ChatMessage message) {
     if (response || entry == outbox.end()) co_return;
     const bool isRefused = response.status != RequestStatus::NoResponse;
     entry->state = isRefused ? OutboxEntry::State::Failed : OutboxEntry::State::Unconfirmed;
-    if (ParsePlayerOrGuildId(message.sendID) != PlayerId()) co_return;
+    if (ParsePlayerOrGuildId(message.sendID) != data.MyUserId()) co_return;
     messageFailed.Emit(message);
     const bool isOutOfGuild = !message.groupID.empty() && response.message == "NoFriend";
     ToastPlayer(app, !isRefused     ? "消息发送失败，网络连接坏了……"
@@ -227,7 +225,7 @@ Task<> ImClient::ResolveUnconfirmedMessages(std::string conversationId) {
     constexpr std::int32_t messageCount = 20;
     const auto isUnconfirmed = [&](const OutboxEntry& entry) {
         return entry.state == OutboxEntry::State::Unconfirmed &&
-               ParsePlayerOrGuildId(entry.message.sendID) == PlayerId() &&
+               ParsePlayerOrGuildId(entry.message.sendID) == data.MyUserId() &&
                GetConversationId(entry.message) == conversationId;
     };
     while (std::ranges::any_of(outbox, isUnconfirmed)) {
@@ -265,7 +263,7 @@ void ImClient::RemoveFromOutbox(const ChatMessage& delivered) {
 std::vector<ChatMessage> ImClient::GetUnsent(std::string_view conversationId) const {
     std::vector<ChatMessage> messages;
     for (const auto& [message, state, isRemovedWithConversation] : outbox) {
-        if (ParsePlayerOrGuildId(message.sendID) != PlayerId() ||
+        if (ParsePlayerOrGuildId(message.sendID) != data.MyUserId() ||
             GetConversationId(message) != conversationId)
             continue;
         ChatMessage& unsentMessage = messages.emplace_back(message);

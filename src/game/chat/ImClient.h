@@ -58,7 +58,6 @@ public:
     Task<Response<Conversation>> DeleteConversation(std::string conversationId);
 
 private:
-    std::int32_t PlayerId() const;
     Task<> StartChatOnSignIn();
     Task<> RunChatSession();
     Task<bool> SignInToChatOnce(RequestId requestId);

@@ -33,6 +33,7 @@ public:
 
     // The signed-in player; null if nobody is signed in. Each sign-in creates a new object.
     std::shared_ptr<StructUser> me;
+    std::int32_t MyUserId() const;  // 0 if nobody is signed in
     // Returns whether this player is still signed in. Check this after waiting for a response.
     bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {
         return me && me == player.lock();

@@ -8,7 +8,7 @@
 // which belongs to nobody.
 std::string GPlayerPrefs::GetStorageKey(std::string_view name) const {
     const bool isPerPlayer = name.starts_with(':');
-    return (isPerPlayer ? std::to_string(data.me ? data.me->userId : 0) : "") + std::string(name);
+    return (isPerPlayer ? std::to_string(data.MyUserId()) : "") + std::string(name);
 }
 
 template <class T>

@@ -11,7 +11,7 @@ static constexpr const char* newPlayerPackKey = "CommercializeLimitTime";
 static constexpr const char* dailyPackKey = "CommercializeLimitTimeOldPlayer";
 
 std::string Offers::GetStorageKey(const char* pack) const {
-    return pack + std::to_string(data.me ? data.me->userId : 0);
+    return pack + std::to_string(data.MyUserId());
 }
 
 bool Offers::WillShowLimitTimeNewPlayer(std::int64_t now) const {

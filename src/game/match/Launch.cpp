@@ -125,5 +125,5 @@ ConnectionSettings AccessToBattle(const App& app) {
     return {open,
             Net::ParseAddress(info.ip, info.port).value_or(Net::Address{}),
             ComputeProtocolVersion(ResourceFolder()),
-            {{app.Get<Data>().me->userId, info.secret}}};
+            {{app.Get<Data>().MyUserId(), info.secret}}};
 }

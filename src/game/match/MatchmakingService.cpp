@@ -45,7 +45,7 @@ void MatchmakingService::TeamAsync(TeamPlayMode mode) {
     BeginSearch(SearchKind::WithFriend);
     CreateTicketRequest request{app.Get<Settings>().GetText("ConfigIdTeam"), {}};
     for (const std::int32_t player :
-         {app.Get<Data>().me->userId, invites.team.Get().partner.profile.user})
+         {app.Get<Data>().MyUserId(), invites.team.Get().partner.profile.user})
         request.players.push_back({.userId = player, .version = GetVersion(), .mode = int(mode)});
     app.loop.Run(*work, Search(std::move(request)));
 }

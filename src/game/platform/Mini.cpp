@@ -17,7 +17,7 @@ std::string Mini::GetURL() const {
 }
 
 std::string Mini::GetNormalShareQuery() const {
-    return "userId=" + IdEncode(app.Get<Data>().me->userId) + "&source=default";
+    return "userId=" + IdEncode(app.Get<Data>().MyUserId()) + "&source=default";
 }
 
 static std::optional<std::string> Find(const Mini::Query& query, const char* key) {

@@ -134,5 +134,5 @@ Task<std::string> SimulatedContainerApp::Login() { co_return "simulated"; }
 Task<int> SimulatedContainerApp::Pay(MiniGamePayment payment) {
     const std::string number = records::FromJson<SignData>(payment.signData).outTradeNo;
     return SimulatePayment(app, simulatedPayment,
-                           MiniOrderNumber(app.Get<Data>().me->userId, number));
+                           MiniOrderNumber(app.Get<Data>().MyUserId(), number));
 }

@@ -64,7 +64,7 @@ Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel
 
     const std::string& number = placedOrder->number;
     // Save the order now: the phone may stop the game while the player is in the payment app.
-    SaveOrder(app.Get<Storage>(), {.player = std::to_string(app.Get<Data>().me->userId),
+    SaveOrder(app.Get<Storage>(), {.player = std::to_string(app.Get<Data>().MyUserId()),
                                    .number = number,
                                    .product = product.id,
                                    .channel = channel,
@@ -243,7 +243,7 @@ Task<PayService::OrderStatus> PayService::QueryOrder(PendingOrder order) {
 }
 
 std::vector<PendingOrder> PayService::GetPendingOrders() const {
-    return LoadPendingOrdersOf(app.Get<Storage>(), std::to_string(app.Get<Data>().me->userId));
+    return LoadPendingOrdersOf(app.Get<Storage>(), std::to_string(app.Get<Data>().MyUserId()));
 }
 
 bool PayService::IsRecent(const PendingOrder& order) const {
@@ -276,7 +276,7 @@ void PayService::ShowNewPurchasesIfAtHome() {
 }
 
 void PayService::ShowNewPurchases() {
-    const std::string player = std::to_string(app.Get<Data>().me->userId);
+    const std::string player = std::to_string(app.Get<Data>().MyUserId());
     for (const Purchase& purchase : LoadPurchases(app.Get<Storage>(), player))
         purchaseFound.Emit(purchase);
 }

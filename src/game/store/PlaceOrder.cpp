@@ -69,7 +69,7 @@ Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& pr
     auto& container = app.Get<MiniContainer>();
     const auto [type, index] = ToMiniGameProduct(product);
     PlacedOrder order;
-    order.number = std::to_string(app.Get<Data>().me->userId) + "_" +
+    order.number = std::to_string(app.Get<Data>().MyUserId()) + "_" +
                    std::to_string(app.Get<WallClock>().Now()) + "_" +
                    std::to_string(std::random_device{}());
     MiniGamePayment payment;

@@ -114,7 +114,7 @@ glm::vec3 Bot::FindStepToCancelAttackAnimation(const Player& me, const ThreatMap
 
 bool Bot::IsWandering() const {
     const auto second = static_cast<std::uint32_t>(app.loop.clock.time);
-    const auto userId = static_cast<std::uint32_t>(app.Get<Data>().me->userId);
+    const auto userId = static_cast<std::uint32_t>(app.Get<Data>().MyUserId());
     const std::uint32_t hash = (second * 31 + userId) * 2654435761u;
     return static_cast<float>((hash >> 12) % 1000) < wanderTimeFraction * 1000;
 }

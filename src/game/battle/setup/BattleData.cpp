@@ -143,5 +143,5 @@ bool BattleData::HasLaterPlayerBoss() const {
 
 bool BattleData::IsP1() const {
     return !info.role.IsLocalOrRemoteServer() && data.me && info.userDataP1 &&
-           info.userDataP1->userId == data.me->userId;
+           info.userDataP1->userId == data.MyUserId();
 }

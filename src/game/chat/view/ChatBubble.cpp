@@ -15,7 +15,7 @@
 
 bool IsMine(App& app, const ChatMessage& message) {
     const Data& data = app.Get<Data>();
-    return data.me && message.sendID == std::to_string(data.me->userId);
+    return data.me && message.sendID == std::to_string(data.MyUserId());
 }
 
 bool ShowsSenderName(App& app, const ChatMessage& message) {

@@ -36,7 +36,7 @@ void ChatWindow::Start() {
     listHeight = holder.size.y - ui.Dp(titleHeight);
     list.rect.setTransform(ui.screenWidth, listHeight, 0, ui.Dp(titleHeight));
     conversationId = groupId.empty() ? GenConversationIDForSingle(ParsePlayerOrGuildId(toUserId),
-                                                                  app.Get<Data>().me->userId)
+                                                                  app.Get<Data>().MyUserId())
                                      : GetGroupConversationId(groupId);
     list.conversationId = conversationId;
     AddTitle();

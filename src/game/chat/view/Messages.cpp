@@ -76,8 +76,7 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     LoadUrlAndInto(photo, displayedConversation.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, displayedConversation.showName);
     pinIcon.rect.SetVisible(displayedConversation.isPinned);
-    SetTruncatedText(content,
-                     GetConversationPreview(displayedConversation, data.me ? data.me->userId : 0));
+    SetTruncatedText(content, GetConversationPreview(displayedConversation, data.MyUserId()));
     time.text = TimestampToString(std::to_string(displayedConversation.latestMsgSendTime),
                                   app.Get<WallClock>().Now());
     unreadHolder.rect.SetVisible(displayedConversation.unreadCount > 0);

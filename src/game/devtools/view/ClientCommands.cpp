@@ -155,7 +155,7 @@ static CommandResult SetLevel(CommandArguments& arguments) {
 
 static Task<> RequestAccountChange(App& client, std::string changes) {
     const Response<> response = co_await client.Get<Api>().Call<EditPlayerRequest>(
-        client.Get<Data>().me->userId, std::move(changes));
+        client.Get<Data>().MyUserId(), std::move(changes));
     if (!response) throw std::runtime_error("the game server has refused: " + response.message);
     co_await client.Get<Account>().Reload();
 }
@@ -211,7 +211,7 @@ static constexpr ConsoleCommand commands[] = {
 
 // Sends the command without Api, which would send a slow command again after some seconds.
 static Task<std::string> RunOnServer(App& client, std::string command) {
-    const BattleCommandRequest battleCommand{client.Get<Data>().me->userId, std::move(command)};
+    const BattleCommandRequest battleCommand{client.Get<Data>().MyUserId(), std::move(command)};
     WebRequest request(client.Get<Api>().host + std::string(battleCommand.path),
                        records::ToForm(battleCommand));
     request.timeout = 60;

@@ -370,7 +370,7 @@ static void ShowSampleChat(App& app) {
     auto& list = page.AddChild("tableView")
                      .setTransform(ui.screenWidth, page.size.y, -ui.xPad(), 0)
                      .Add<ChatList>();
-    const std::string me = std::to_string(app.Get<Data>().me->userId);
+    const std::string me = std::to_string(app.Get<Data>().MyUserId());
     HistoryPage all{.isEnd = true};
     for (int i = 0; i < 5000; ++i)
         all.messageList.push_back({.clientMsgID = std::to_string(i),

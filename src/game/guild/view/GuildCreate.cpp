@@ -180,7 +180,7 @@ void GuildCreateTextStep::Start() {
 // Closes the steps if the player is in a guild: the new one, or another one that has accepted them.
 void GuildCreateTextStep::OnGuildChanged(const std::optional<Guild>& myGuild) {
     if (!myGuild || myGuild->id < 1) return;
-    if (myGuild->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
+    if (myGuild->user != app.Get<Data>().MyUserId()) ToastPlayer(app, "已经有所属公会了……");
     CloseCreationSteps();
 }
 

@@ -36,7 +36,7 @@ GuildMemberItem::GuildMemberItem(Object& object)
 
 void GuildMemberItem::Show(const GuildMember& shownMember, const Guild& guild, GuildRole myRole) {
     const bool isLeader = shownMember.user == guild.user,
-               isMe = shownMember.user == app.Get<Data>().me->userId;
+               isMe = shownMember.user == app.Get<Data>().MyUserId();
     const bool isOtherMember = shownMember.user != member.user;
     member = shownMember;
     guildId = guild.id;

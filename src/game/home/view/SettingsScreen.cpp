@@ -138,7 +138,7 @@ void SettingsScreen::ConfirmLogout() {
 }
 
 void SettingsScreen::AddVersionRow(SettingsRows& rows) {
-    const int id = app.Get<Data>().me->userId + displayedIdOffset;
+    const int id = app.Get<Data>().MyUserId() + displayedIdOffset;
     Rect& version = rows.AddSettingsText(
         "Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
     const auto pressedAt = std::make_shared<double>(0);

@@ -37,7 +37,7 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
 }
 
 void FriendsVsInviteHeader::InviteByCode() {
-    const std::string code = DecimalToBase32(app.Get<Data>().me->userId);
+    const std::string code = DecimalToBase32(app.Get<Data>().MyUserId());
     app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 " + reward +
                                    " 月尘！");
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");

@@ -122,7 +122,7 @@ void ProfileEarth::AddProfileFields() {
 
 void ProfileEarth::SetQtxText() {
     const auto& data = app.Get<Data>();
-    const bool isMe = data.me && data.me->userId == user->userId;
+    const bool isMe = data.me && data.MyUserId() == user->userId;
     const StructUser& knownUser = isMe ? *data.me : *user;
     const StructProfileAfter& profile = knownUser.profile;
     ShowPlayerName(*nickname, profile.name, knownUser.HasSeasonCard(app.Get<WallClock>().Now()));

@@ -94,7 +94,7 @@ Task<> ProfileScreen::LoadPlayerProfile() {
         co_return;
     }
     if (!userInBattle) ShowProfile(user);
-    if (userId == app.Get<Data>().me->userId) co_return;
+    if (userId == app.Get<Data>().MyUserId()) co_return;
     more.SetVisible(true);
     app.Get<GSubjects>().relation.Set(userId, user->relationship);
     if (isInBattle) co_return;
@@ -122,7 +122,7 @@ void ProfileScreen::OnMore() {
 }
 
 static Task<> RemoveFriendAndChat(App& app, int userId) {
-    const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
+    const std::string chat = GenConversationIDForSingle(app.Get<Data>().MyUserId(), userId);
     const auto response = co_await RemoveFriend(app, userId);
     if (!response) co_return;
     ToastPlayer(app, "删除好了！");

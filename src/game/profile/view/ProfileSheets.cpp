@@ -133,7 +133,7 @@ void InviteCodeSheet::Start() {
 }
 
 void InviteCodeSheet::OnReturn() {
-    const ParsedPlayerId parsedCode = ParseInviteCode(field->Text(), app.Get<Data>().me->userId);
+    const ParsedPlayerId parsedCode = ParseInviteCode(field->Text(), app.Get<Data>().MyUserId());
     if (!parsedCode.error.empty()) return ToastPlayer(app, parsedCode.error);
     PlaySFX(app, "confirm");
     app.loop.Run(*this, Submit(parsedCode.userId));
@@ -179,7 +179,7 @@ void AddFriendSheet::Start() {
     field = &AddInputField(
         holder.AddChild("field").Place(39, 5, 2, 10),
         {.characterLimit = 32, .autoFocus = true, .onReturn = [this] { OnReturn(); }});
-    const int myId = app.Get<Data>().me->userId + displayedIdOffset;
+    const int myId = app.Get<Data>().MyUserId() + displayedIdOffset;
     holder.AddChild("description")
         .Place(35, 5, 4, 16.5f)
         .Add<Label>(
@@ -189,7 +189,7 @@ void AddFriendSheet::Start() {
 }
 
 void AddFriendSheet::OnReturn() {
-    const ParsedPlayerId parsedId = ParsePlayerId(field->Text(), app.Get<Data>().me->userId);
+    const ParsedPlayerId parsedId = ParsePlayerId(field->Text(), app.Get<Data>().MyUserId());
     if (!parsedId.error.empty()) return ToastPlayer(app, parsedId.error);
     PlaySFX(app, "confirm");
     app.loop.Run(*this, Submit(parsedId.userId));

@@ -76,7 +76,7 @@ RankEntry LeaderboardList::MakeRankEntry(const pantheonData& player, int rank) c
                     .valueText = FormatLevelOrScore(isLevel ? player.medal : player.score),
                     .hasSeasonCard = app.Get<WallClock>().Now() < player.card,
                     .subtitle = player.me};
-    if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
+    if (player.user != app.Get<Data>().MyUserId()) entry.isLiked = player.liked == 1;
     return entry;
 }
 
@@ -91,7 +91,7 @@ void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
     const int value = leaderboard.me > 0 ? leaderboard.myValue : currentValue;
     myRow.SetVisible(true);
     myRow.object.Child("holder")->Find<RankCard>()->Show(
-        {.userId = data.me->userId,
+        {.userId = data.MyUserId(),
          .rank = leaderboard.me,
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,

@@ -138,7 +138,7 @@ SeasonalRankInfo SeasonalRankScreen::GetMyLeaderboardRow() const {
     const Data& data = app.Get<Data>();
     const SeasonalRankStatus& status = data.account.Get().season;
     const auto& profile = data.me->profile;
-    return {data.me->userId, status.myRank,
+    return {data.MyUserId(), status.myRank,
             profile.name,    profile.images.empty() ? "" : profile.images[0],
             status.myScore,  data.me->HasSeasonCard(app.Get<WallClock>().Now())};
 }

@@ -126,7 +126,7 @@ Task<> LoadScene::LoadAccount() {
         co_await ShowRetryAlert(app, "连不上服务器，请检查网络后再试一次。");
     }
     data.inReview = app.Get<Mini>().InReview(data.account.Get().versionReviewedMini);
-    app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
+    app.Get<Analytics>().SetUser(std::to_string(data.MyUserId()));
 
     // Players who closed the game during the tutorial battle have to start it again. After the
     // third unfinished try, they can go on without it.
