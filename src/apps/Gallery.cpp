@@ -17,6 +17,7 @@
 #include "game/battle/rooms/view/RoomThemes.h"
 #include "game/battle/rooms/view/RoomView.h"
 #include "game/battle/run/view/GraphicsServices.h"
+#include "game/data/StructUser.h"
 
 using Names = std::vector<std::string>;
 

@@ -1,6 +1,7 @@
 // Endpoints for gifts: the daily ones, those for guild members, and the seven for new players.
 #include "game/data/DailyGifts.h"
 #include "game/data/GameDay.h"
+#include "game/data/GuildDetail.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildChanges.h"
 #include "game/store/Chests.h"

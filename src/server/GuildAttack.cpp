@@ -4,7 +4,7 @@
 #include "engine/core/Settings.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/BattleSign.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/data/EnemyRows.h"
 #include "game/data/GameDay.h"
 #include "game/data/Tables.h"

@@ -1,7 +1,7 @@
 #include "server/GuildWar.h"
 
 #include "engine/records/Json.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "server/Endpoint.h"
 #include "server/EndpointLists.h"

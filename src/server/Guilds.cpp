@@ -4,6 +4,7 @@
 #include "engine/encoding/Encoding.h"
 #include "engine/records/Json.h"
 #include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"

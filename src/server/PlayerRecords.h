@@ -5,7 +5,7 @@
 
 #include "engine/core/Logger.h"
 #include "game/battle/setup/RunReward.h"
-#include "game/data/GuildDetail.h"
+#include "game/data/GuildStats.h"
 #include "game/data/SeasonalRank.h"
 #include "game/data/StructMe.h"
 #include "server/Database.h"

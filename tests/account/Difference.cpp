@@ -1,8 +1,9 @@
-#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
 #include "game/data/GuildRules.h"
+#include "game/data/MyAccount.h"
 #include "tests/account/PhonePlayer.h"
 
 static void AppendDifferences(const records::Type& type, const void* phone, const void* server,

@@ -5,6 +5,7 @@
 #include "game/chat/ImClient.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/GuildRules.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/data/Suits.h"
 #include "game/equipment/EquipmentChanges.h"

@@ -4,6 +4,7 @@
 #include "game/data/EquipmentRows.h"
 #include "game/data/GameDay.h"
 #include "game/data/LevelRows.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Suits.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/profile/ProfileChanges.h"

@@ -4,6 +4,7 @@
 
 #include "engine/core/Storage.h"
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/PaymentRequests.h"
@@ -16,6 +17,7 @@
 #include "game/chat/ImClient.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/guild/GuildChanges.h"
 #include "game/guild/GuildService.h"

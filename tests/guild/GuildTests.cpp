@@ -1,12 +1,14 @@
 #include <doctest/doctest.h>
 
 #include "game/account/requests/AccountRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/data/MyAccount.h"
 #include "game/guild/GuildChanges.h"
 #include "game/store/OpenChest.h"
 #include "server/Photos.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/achievements/Achievements.h"
 #include "game/data/AchievementItem.h"
@@ -11,6 +12,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/LevelGates.h"
 #include "game/data/LevelRows.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
 #include "game/data/StructUser.h"
 #include "game/guild/GuildService.h"

@@ -2,6 +2,7 @@
 
 #include "engine/screen/canvas/Pictures.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"

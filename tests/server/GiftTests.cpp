@@ -1,4 +1,3 @@
-#include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/InfoRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/StoreRequests.h"

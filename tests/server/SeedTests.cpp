@@ -1,5 +1,6 @@
 #include "game/account/requests/ChatRequests.h"
-#include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "server/Photos.h"

@@ -1,5 +1,6 @@
 #include "engine/records/Json.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/platform/SimulatedHostApp.h"
 #include "game/store/OpenChest.h"

@@ -17,7 +17,11 @@
 #include "game/data/UserData.h"
 
 Account::Account(App& app)
-    : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
+    : app(app),
+      data(app.Get<Data>()),
+      api(app.Get<Api>()),
+      tables(app.Get<Tables>()),
+      accountOnServer(std::make_unique<MyAccount>()) {
     // The next player must not see this player's data.
     api.loggedOut.Listen(*this, [this] {
         std::erase_if(pendingMutations, [](const AccountMutation& mutation) {
@@ -30,6 +34,8 @@ Account::Account(App& app)
         });
     });
 }
+
+Account::~Account() = default;
 
 Account::MutationIterator Account::QueueMutation(std::string_view path, std::string form,
                                                  AccountChange optimisticChange,
@@ -101,7 +107,7 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     }
     if (!isSamePlayer) return false;
     if (onSuperseded) onSuperseded();
-    if (isApplied) ApplyChangeTo(accountOnServer, change, executedAt);
+    if (isApplied) ApplyChangeTo(*accountOnServer, change, executedAt);
     if (status != RequestStatus::Ok) RequestReload();
     PublishAccount();
     return isApplied;
@@ -172,7 +178,7 @@ bool Account::IsFullySynced() const {
 }
 
 void Account::UpdateAccountFromServer(const std::function<void(MyAccount&)>& change) {
-    change(accountOnServer);
+    change(*accountOnServer);
     PublishAccount();
 }
 
@@ -184,7 +190,7 @@ void Account::ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int
 void Account::PublishAccount() {
     if (!data.me) return;
     const int publishNumber = ++accountPublishCount;
-    MyAccount me = accountOnServer;
+    MyAccount me = *accountOnServer;
     me.dream.timeStamp = me.timestamp;
     for (const AccountMutation& mutation : pendingMutations)
         if (mutation.optimisticChange && mutation.state != AccountMutation::SendState::Unconfirmed)
@@ -202,7 +208,7 @@ Task<Response<>> Account::InfoMe() { return RunDetached(app.loop, *this, LoadAft
 void Account::SetAccount(const StructMe& me) {
     if (!data.me) {
         data.me = std::make_shared<StructUser>();
-        accountOnServer = {};
+        *accountOnServer = {};
     }
     UpdateAccountFromServer([&](StructMe& confirmedMe) { confirmedMe = me; });
 }

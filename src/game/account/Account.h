@@ -4,7 +4,10 @@
 #include "game/account/AccountState.h"
 #include "game/account/Api.h"
 #include "game/account/Reloader.h"
-#include "game/data/MyAccount.h"
+
+class Data;
+struct MyAccount;
+struct StructUser;
 
 // The signed-in player's account. The client and the game server each have a copy of it, and change
 // both copies with the same function, `ApplyChange`. If the client cannot compute a change itself,
@@ -28,6 +31,7 @@ class Account : public WeakRefTarget {
 
 public:
     explicit Account(App& app);
+    ~Account();
 
     // Loads the account of the player whose token is stored on this phone. Shows a toast if this
     // fails. Signs the player out only if the game server rejects the token.
@@ -217,7 +221,7 @@ private:
     // When a response last restarted the timeout of all waiting requests, as Clock::realTime.
     double lastResponseAt = 0;
     // The account without optimistic changes. What the player sees includes them.
-    MyAccount accountOnServer;
+    const std::unique_ptr<MyAccount> accountOnServer;
     int accountPublishCount = 0;
     Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};
     std::list<Reloader> additionalReloaders;

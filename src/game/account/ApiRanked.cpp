@@ -2,9 +2,9 @@
 #include "engine/records/Json.h"
 #include "game/account/Api.h"
 #include "game/account/requests/BattleSign.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 
 std::string Api::SignSoloBattleResult(std::string_view token, std::string_view state,
                                       std::initializer_list<std::int32_t> scores) const {

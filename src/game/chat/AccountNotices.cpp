@@ -6,6 +6,7 @@
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/guild/GuildService.h"
 #include "game/profile/ProfileChanges.h"

@@ -2,7 +2,6 @@
 
 #include "engine/core/Storage.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 
 // A screen may read a value while the player is being signed out. The key then has the user id 0,
 // which belongs to nobody.

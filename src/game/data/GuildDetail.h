@@ -2,6 +2,7 @@
 // A guild with its members, and applications to join it, as the game server sends them. Times are
 // Unix seconds.
 #include "game/data/Guild.h"
+#include "game/data/GuildStats.h"
 #include "game/data/Relationship.h"
 
 struct GuildMember {
@@ -34,18 +35,6 @@ struct GuildApplyDetail {  // an application and the player who has sent it
     GuildMember applyUser;
     RECORD(GuildApplyDetail, guildApply, applyUser)
     bool operator==(const GuildApplyDetail&) const = default;
-};
-
-struct GuildStats {  // the requesting player as a member of the guild
-    std::int32_t user = 0;
-    std::int32_t guildId = 0;
-    std::int32_t contribution = 0;    // points for supporting the guild
-    std::int32_t rewardProgress = 0;  // percent; from 100 on, the reward can be claimed
-    std::int64_t paidAt = 0;  // when the daily gift of the guild's monthly card was last claimed
-    std::int64_t freeAt = 0;  // when the free daily gift was last claimed
-    std::int64_t joinAt = 0;
-    RECORD(GuildStats, user, guildId, contribution, rewardProgress, paidAt, freeAt, joinAt)
-    bool operator==(const GuildStats&) const = default;
 };
 
 struct GuildDetail {

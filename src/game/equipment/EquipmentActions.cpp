@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/data/Data.h"
 #include "game/data/Loadouts.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/match/MatchmakingService.h"

@@ -3,6 +3,7 @@
 #include "engine/core/Unicode.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GuildRules.h"
+#include "game/data/GuildStats.h"
 #include "game/data/StructMe.h"
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest&,

@@ -2,6 +2,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"

@@ -3,13 +3,14 @@
 #include "engine/core/Storage.h"
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
-#include "game/account/requests/GuildRequests.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {

@@ -3,6 +3,10 @@
 #include "game/account/Reloader.h"
 #include "game/account/requests/GuildRequests.h"
 
+class Data;
+struct GuildApplyDetail;
+struct GuildDetail;
+
 // Loads the signed-in player's guild, counts what is new there, and sends guild requests. Shows a
 // toast for most changes that fail. A service of the app.
 class GuildService : public WeakRefTarget {

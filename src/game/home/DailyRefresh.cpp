@@ -4,6 +4,7 @@
 #include "game/account/Account.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/ranks/SeasonalRankService.h"
 
 void DailyRefresh::Update() {

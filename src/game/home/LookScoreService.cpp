@@ -8,6 +8,7 @@
 #include "game/data/Data.h"
 #include "game/data/Loadouts.h"
 #include "game/data/LookScore.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/equipment/EquipmentChanges.h"

@@ -8,7 +8,6 @@
 #include "game/account/ShareCodes.h"
 #include "game/data/AppVersion.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "game/platform/MiniContainer.h"
 
 std::string Mini::GetURL() const {

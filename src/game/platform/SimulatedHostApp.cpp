@@ -10,7 +10,6 @@
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/SignInRequests.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "game/data/UserData.h"
 
 static constexpr double secondsInOtherApp = 0.3;

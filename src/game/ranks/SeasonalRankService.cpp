@@ -11,6 +11,7 @@
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
+#include "game/data/MyAccount.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/RankChanges.h"
 

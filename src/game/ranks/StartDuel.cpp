@@ -4,7 +4,6 @@
 
 #include "game/account/IsFinalResponse.h"
 #include "game/account/MessageDisplay.h"
-#include "game/account/requests/RankedRequests.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/match/Launch.h"

@@ -10,6 +10,7 @@
 #include "game/data/GemSlots.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/store/Chests.h"

@@ -7,7 +7,6 @@
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "game/platform/MiniContainer.h"
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"

@@ -8,7 +8,6 @@
 #include "game/account/Api.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "game/platform/MiniContainer.h"
 #include "game/platform/Platform.h"
 

@@ -2,6 +2,7 @@
 
 #include "game/data/AddClamped.h"
 #include "game/data/GemSlots.h"
+#include "game/data/GuildStats.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"
 #include "game/store/Chests.h"

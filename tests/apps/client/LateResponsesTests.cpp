@@ -12,7 +12,9 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/EquipmentRequests.h"
+#include "game/account/requests/GuildMemberRequests.h"
 #include "game/account/requests/GuildRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/account/requests/PaymentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/SocialRequests.h"
@@ -27,7 +29,9 @@
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/DailyGifts.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/EquipmentActions.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/guild/GuildService.h"
@@ -275,7 +279,7 @@ struct ClientAtHome : SlowClient {
         return toasts ? toasts->Child("Toast")->Child("text")->Find<Label>()->text : "";
     }
     PlayerRecord& GetStoredAccount() {
-        return *world.server.players.FindForUpdate(app.Get<Data>().me->userId);
+        return *world.server.players.FindForUpdate(app.Get<Data>().MyUserId());
     }
     const std::optional<GuildDetail>& GetMyGuild() { return app.Get<Data>().account.Get().myGuild; }
     GuildService& GetGuildService() { return app.Get<GuildService>(); }
@@ -606,7 +610,7 @@ TEST_CASE_FIXTURE(
     connection.nextDeliveries = {{GuildKickMemberRequest::path, Delivery::ResponseLost},
                                  {GuildLeaderTransferRequest::path, Delivery::ResponseLost}};
     const std::vector<GuildMember> members = GetMyGuild()->members;
-    const bool isFirstMemberMe = members[0].user == app.Get<Data>().me->userId;
+    const bool isFirstMemberMe = members[0].user == app.Get<Data>().MyUserId();
     const int last = members.back().user, newLeader = members[isFirstMemberMe].user;
     Task<bool> removing =
         GetGuildService().GuildKickMemberAsync(GetGuildService().MyGuildId(), last);
@@ -897,7 +901,7 @@ TEST_CASE_FIXTURE(ClientAtHome, "signing out during a battle's result leaves no 
 TEST_CASE_FIXTURE(ClientAtHome,
                   "a pack that the player has already ordered is not offered at the next start") {
     auto& storage = app.Get<Storage>();
-    SaveOrder(storage, {.player = std::to_string(app.Get<Data>().me->userId),
+    SaveOrder(storage, {.player = std::to_string(app.Get<Data>().MyUserId()),
                         .number = "N1",
                         .product = GetIapProductByPackId(PackOldPlayer)->id,
                         .channel = PaymentChannel::Alipay,
@@ -936,7 +940,7 @@ TEST_CASE_FIXTURE(ClientAtHome, "the profile of a deleted player closes with a m
 }
 
 TEST_CASE_FIXTURE(ClientAtHome, "signing out first sends all pending messages and changes") {
-    const int me = app.Get<Data>().me->userId, guild = GetGuildService().MyGuildId();
+    const int me = app.Get<Data>().MyUserId(), guild = GetGuildService().MyGuildId();
     const TestPlayer ann(world, "ann");
     const auto sendMessage = [&, this](const char* text) {
         ChatMessage message = app.Get<ImClient>().CreateMessage("", std::to_string(guild));

@@ -5,7 +5,6 @@
 #include "game/battle/fighters/Damage.h"
 #include "game/battle/setup/Config.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "simulation/EmptyBattle.h"
 
 TEST_CASE("damage depends on attack, defence and type of attack") {

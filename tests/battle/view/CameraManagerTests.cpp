@@ -3,7 +3,6 @@
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/setup/Config.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "simulation/EmptyBattle.h"
 #include "tests/battle/view/OffscreenClient.h"
 

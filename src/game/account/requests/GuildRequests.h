@@ -1,6 +1,6 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
-#include "game/data/GuildDetail.h"
+#include "game/data/Guild.h"
 #include "game/data/StoreDex.h"
 
 struct GuildResponse {
@@ -11,16 +11,6 @@ struct GuildResponse {
 struct GuildsResponse {
     std::vector<Guild> guilds;
     RECORD(GuildsResponse, guilds)
-};
-
-struct GuildApplyResponse {
-    GuildApply guildApply;
-    RECORD(GuildApplyResponse, guildApply)
-};
-
-struct GuildAppliesResponse {
-    std::vector<GuildApplyDetail> guildApplyList;
-    RECORD(GuildAppliesResponse, guildApplyList)
 };
 
 struct GuildCreateRequest {
@@ -44,36 +34,11 @@ struct LeaveGuildRequest {  // a member leaves the guild, or its leader dissolve
 using GuildExitRequest = LeaveGuildRequest<"/api/guild/exit">;
 using GuildDisbandRequest = LeaveGuildRequest<"/api/guild/disband">;
 
-struct GuildKickMemberRequest {
-    static constexpr std::string_view path = "/api/guild/kick";
-    using Data = GuildResponse;
-    std::int32_t guildId = 0, memberId = 0;
-    std::int32_t version = 1;
-    RECORD(GuildKickMemberRequest, guildId, memberId, version)
-};
-
-struct GuildDetailGetRequest {
-    static constexpr std::string_view path = "/api/guild/detail";
-    using Data = GuildDetail;
-    std::int32_t guildId = 0;
-    bool slimMode = false;  // true: the response does not contain the members
-    RECORD(GuildDetailGetRequest, guildId, slimMode)
-};
-
 struct GuildsListGetRequest {
     static constexpr std::string_view path = "/api/guild/list";
     using Data = GuildsResponse;
     std::int32_t page = 0;
     RECORD(GuildsListGetRequest, page)
-};
-
-struct GuildApplyCreateRequest {  // asks to join a guild
-    static constexpr std::string_view path = "/api/guild/apply/create";
-    using Data = GuildApplyResponse;
-    std::int32_t guildId = 0;
-    bool isNiceId = false;  // `guildId` contains Guild::niceId, the number that players see
-    std::int32_t version = 1;
-    RECORD(GuildApplyCreateRequest, guildId, isNiceId, version)
 };
 
 struct GuildUpdateRequest {
@@ -84,37 +49,6 @@ struct GuildUpdateRequest {
     std::int32_t flag = 0;  // sum of what to change: 1 name, 2 announcement, 4 image
     std::int32_t version = 1;
     RECORD(GuildUpdateRequest, guildId, guildName, guildAnnounce, guildAvatar, flag, version)
-};
-
-struct GuildApplyListRequest {  // loads a page of applications to join the guild
-    static constexpr std::string_view path = "/api/guild/apply/list";
-    using Data = GuildAppliesResponse;
-    std::int32_t guildId = 0;
-    std::int32_t lastApplyId = 0;  // the last application that was already loaded
-    RECORD(GuildApplyListRequest, guildId, lastApplyId)
-};
-
-struct GuildApplyApproveRequest {
-    static constexpr std::string_view path = "/api/guild/apply/approve";
-    using Data = GuildApplyResponse;
-    std::int32_t applyId = 0;
-    std::int32_t version = 1;
-    RECORD(GuildApplyApproveRequest, applyId, version)
-};
-
-// Requests the number of new applications. It is 0 for players who do not lead a guild.
-struct GuildApplyUnreadCountRequest {
-    static constexpr std::string_view path = "/api/guild/apply/unread";
-    using Data = BasicClass;
-    std::int32_t lastApplyId = 0;  // id of the last application that was read
-    RECORD(GuildApplyUnreadCountRequest, lastApplyId)
-};
-
-struct GroupJoinSendMessageRequest {  // announces a new member in the guild's chat
-    static constexpr std::string_view path = "/api/guild/apply/message";
-    using Data = NoData;
-    std::int32_t userIdJoined = 0;
-    RECORD(GroupJoinSendMessageRequest, userIdJoined)
 };
 
 template <EndpointPath requestPath>
@@ -143,11 +77,4 @@ struct SetGuildMuteRequest {  // turns alerts about the guild's chat off or on
     using Data = NoData;
     bool willMute = false;
     RECORD(SetGuildMuteRequest, willMute)
-};
-
-struct GuildLeaderTransferRequest {
-    static constexpr std::string_view path = "/api/guild/leader/transfer";
-    using Data = NoData;
-    std::int32_t userIdTo = 0;
-    RECORD(GuildLeaderTransferRequest, userIdTo)
 };

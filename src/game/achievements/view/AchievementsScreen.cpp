@@ -6,6 +6,7 @@
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/ShowAchievement.h"
 #include "game/data/AchievementItem.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/ui/view/OneClick.h"

@@ -2,9 +2,9 @@
 #include <memory>
 #include <vector>
 
-#include "game/data/StructUser.h"
-
+struct AchievementItem;
 class App;
+struct StructUser;
 class Tables;
 
 // Opens the screen with a player's achievements. If `isOwnProfile` is true, players can choose

@@ -7,7 +7,6 @@
 #include "game/chat/MessageTexts.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
-#include "game/data/StructUser.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"

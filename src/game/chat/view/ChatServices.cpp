@@ -6,6 +6,7 @@
 #include "game/chat/HostChatBridge.h"
 #include "game/chat/ImClient.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"
 #include "game/store/PayService.h"

@@ -8,7 +8,6 @@
 #include "game/chat/MessageTexts.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
-#include "game/data/StructUser.h"
 #include "game/match/view/FriendTiles.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/LoadingPlaceholder.h"

@@ -4,6 +4,7 @@
 #include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/account/Account.h"
+#include "game/data/StructMe.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"

@@ -5,6 +5,7 @@
 #include "game/data/Data.h"
 #include "game/data/EquipmentRows.h"
 #include "game/data/Looks.h"
+#include "game/data/StructUser.h"
 #include "game/data/Suits.h"
 #include "game/data/Tables.h"
 #include "game/store/StoreChanges.h"

@@ -1,7 +1,7 @@
 #pragma once
-#include "game/data/StructUser.h"
-
 class App;
+struct LookItem;
+struct StructUser;
 
 // Opens an alert about an item of the signed-in player. They can equip or unequip it there, and
 // change its gems.

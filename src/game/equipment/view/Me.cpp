@@ -4,6 +4,8 @@
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Loadouts.h"
+#include "game/data/MyAccount.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/equipment/Inventory.h"
 #include "game/equipment/ItemComparison.h"

@@ -1,6 +1,8 @@
 #pragma once
-#include "game/data/StructUser.h"
+#include "game/data/LookItem.h"
 #include "game/ui/view/UiKit.h"
+
+struct StructUser;
 
 // A cell with an item or a gem of a player. A tap shows its details.
 class MeCell : public Component {

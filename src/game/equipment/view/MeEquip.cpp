@@ -6,6 +6,7 @@
 #include "game/data/Data.h"
 #include "game/data/LookScore.h"
 #include "game/data/RichText.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"

@@ -3,6 +3,7 @@
 #include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/GSubjects.h"
+#include "game/data/GuildDetail.h"
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"

@@ -7,6 +7,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/LevelGates.h"
+#include "game/data/MyAccount.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/Progress.h"
 #include "game/data/StructMe.h"

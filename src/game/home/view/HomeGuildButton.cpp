@@ -7,6 +7,7 @@
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/OneClick.h"

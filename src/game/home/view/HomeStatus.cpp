@@ -2,6 +2,7 @@
 
 #include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/view/Store.h"

@@ -1,5 +1,6 @@
 #include "game/account/Account.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipmentCodex.h"

@@ -12,6 +12,7 @@
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/MyAccount.h"
+#include "game/data/StructUser.h"
 #include "game/equipment/view/Me.h"
 #include "game/home/DailyRefresh.h"
 #include "game/home/LookScoreService.h"

@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/platform/Mini.h"
 #include "game/profile/ProfileChanges.h"

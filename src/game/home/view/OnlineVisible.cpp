@@ -1,6 +1,7 @@
 #include "game/home/view/OnlineVisible.h"
 
 #include "game/account/Account.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StructUser.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/AlertConfirm.h"

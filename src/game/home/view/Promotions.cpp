@@ -4,6 +4,7 @@
 #include "game/achievements/Achievements.h"
 #include "game/data/Data.h"
 #include "game/data/EquipmentRows.h"
+#include "game/data/MyAccount.h"
 #include "game/data/StoreDex.h"
 #include "game/data/Tables.h"
 #include "game/home/view/OpenHomeScreens.h"

@@ -8,7 +8,6 @@
 #include "game/data/AppVersion.h"
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"
-#include "game/data/StructUser.h"
 #include "game/home/view/CommunityGroup.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"

@@ -5,7 +5,6 @@
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/Data.h"
-#include "game/data/StructUser.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/profile/view/ProfileSheets.h"
 #include "game/ui/view/AlertConfirm.h"

@@ -2,6 +2,7 @@
 
 #include "engine/core/WallClock.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
 #include "game/match/view/TeamParts.h"

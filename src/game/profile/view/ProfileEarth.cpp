@@ -16,6 +16,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/equipment/view/MeEquip.h"

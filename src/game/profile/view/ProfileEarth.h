@@ -1,7 +1,9 @@
 #pragma once
 #include "engine/screen/canvas/Label.h"
-#include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
+
+struct StructProfileAfter;
+struct StructUser;
 
 // The content of a player's profile page: cards one below the other.
 class ProfileEarth : public Component {

@@ -3,6 +3,8 @@
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
+#include "game/data/StructUser.h"
 #include "game/photos/view/Crop.h"
 #include "game/photos/view/Gallery.h"
 #include "game/photos/view/PhotoPicker.h"

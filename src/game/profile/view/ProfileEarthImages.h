@@ -1,6 +1,7 @@
 #pragma once
-#include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
+
+struct StructUser;
 
 // A player's photos, up to six.
 class ProfileEarthImages : public Component {

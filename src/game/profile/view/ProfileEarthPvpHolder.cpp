@@ -1,6 +1,7 @@
 #include "game/profile/view/ProfileEarthPvpHolder.h"
 
 #include "game/data/RichText.h"
+#include "game/data/StructUser.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"

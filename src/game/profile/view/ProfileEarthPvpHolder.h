@@ -1,6 +1,8 @@
 #pragma once
-#include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
+
+struct StructUser;
+struct TreasureMeta;
 
 // Fills the profile card about the boss that copies this player. It shows the treasures that the
 // boss carries. On the player's own profile, a row also leads to the battles that the boss has

@@ -8,6 +8,7 @@
 #include "game/data/Data.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
+#include "game/data/StructUser.h"
 #include "game/guild/GuildService.h"
 #include "game/profile/Likes.h"
 #include "game/profile/view/ProfileEarth.h"

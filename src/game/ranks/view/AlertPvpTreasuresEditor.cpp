@@ -5,6 +5,7 @@
 #include "engine/screen/canvas/GridLayout.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
 #include "game/data/StructUser.h"

@@ -1,6 +1,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipmentCodex.h"
 #include "game/ranks/SeasonalRankService.h"

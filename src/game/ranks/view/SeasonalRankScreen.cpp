@@ -7,6 +7,7 @@
 #include "game/data/Data.h"
 #include "game/data/MyAccount.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"

@@ -4,6 +4,7 @@
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
 #include "game/store/ChestRules.h"
 #include "game/store/StoreChanges.h"

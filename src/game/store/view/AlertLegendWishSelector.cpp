@@ -3,6 +3,7 @@
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
+#include "game/data/MyAccount.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/LegendWishList.h"

@@ -2,6 +2,7 @@
 
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/platform/Mini.h"
 #include "game/store/PayService.h"
 #include "game/ui/view/AlertConfirm.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/StructUser.h"
+#include "game/data/LookItem.h"
 #include "game/ui/view/UiKit.h"
 
 class GachaChest;

@@ -4,6 +4,8 @@
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
+#include "game/data/MyAccount.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"

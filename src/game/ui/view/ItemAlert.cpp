@@ -2,6 +2,7 @@
 
 #include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/ui/view/AlertProgress.h"
 

@@ -1,10 +1,11 @@
 #pragma once
 #include <functional>
-
-#include "game/data/StructUser.h"
+#include <string>
 
 class Alert;
 class App;
+struct LookItem;
+struct StructUser;
 
 // Opens an alert that describes an item: the player's own one if they have it, otherwise a new one.
 // Returns null if this version of the game does not know the item.

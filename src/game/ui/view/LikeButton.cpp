@@ -2,6 +2,7 @@
 
 #include "game/account/Account.h"
 #include "game/data/GSubjects.h"
+#include "game/data/StructUser.h"
 #include "game/profile/Likes.h"
 #include "game/ui/view/PlaySFX.h"
 

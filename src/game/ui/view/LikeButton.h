@@ -1,7 +1,8 @@
 #pragma once
 #include "game/data/GSubjects.h"
-#include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
+
+struct StructUser;
 
 // A heart button with which the player likes somebody, or removes the like. It has no effect on
 // friends.

@@ -1,11 +1,13 @@
 #pragma once
 #include <functional>
+#include <memory>
+#include <string>
 
 #include "game/data/ItemScheme.h"
-#include "game/data/StructUser.h"
 
 class App;
 struct Price;
+struct StructUser;
 
 // Opens screens to which many others link. Each function is defined next to its screen.
 

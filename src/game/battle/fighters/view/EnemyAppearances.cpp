@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 #include "game/data/EquipmentRows.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
 static StructAvatar ReadAvatar(Tokenizer& line) {

@@ -7,7 +7,6 @@
 
 #include "engine/records/Enum.h"
 #include "game/data/StructAvatar.h"
-#include "game/data/StructUser.h"
 
 class Object;
 

@@ -1,6 +1,7 @@
 #include "game/battle/fighters/view/ProfileImage.h"
 
 #include "game/battle/fighters/view/RotatablePortrait.h"
+#include "game/data/StructUser.h"
 
 void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size) {
     Rect& photo = frame.AddChild("face");

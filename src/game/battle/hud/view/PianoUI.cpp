@@ -9,6 +9,7 @@
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/ToyView.h"
 #include "game/data/Data.h"
+#include "game/data/StructUser.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/ItemAlert.h"
 #include "game/ui/view/PlaySFX.h"

@@ -17,6 +17,7 @@
 #include "game/data/MyAccount.h"
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
+#include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/home/view/OfferStrip.h"

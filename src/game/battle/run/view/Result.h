@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/screen/canvas/TouchLayer.h"
 #include "game/battle/run/view/RunSummary.h"
-#include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
 class BattleData;
+struct StructUser;
 
 // The result screen of a battle: the reward and the other players.
 class Result final : public Component {

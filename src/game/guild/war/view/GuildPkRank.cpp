@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "game/account/Api.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/guild/view/GuildDetailScreen.h"
 
 void ShowGuildRow(SeasonLeaderboardCard& card, const Guild4Pk& guild) {

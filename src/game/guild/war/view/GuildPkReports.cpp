@@ -3,7 +3,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
 #include "game/guild/view/OpenGuildScreens.h"

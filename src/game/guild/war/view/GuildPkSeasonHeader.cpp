@@ -3,7 +3,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Api.h"
 #include "game/account/IsFinalResponse.h"
-#include "game/account/requests/RankedRequests.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/data/RichText.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/ChooseLoadout.h"
