@@ -50,7 +50,7 @@ static void AddGiftProgress(Rect& bar, const SevenGiftItem& gift) {
             .setTransform(bar.size.x, bar.size.y, 0, 0)
             .Add<Label>(GetGiftText(gift),
                         ui.Font(13, isReady ? UiKit::white : UiKit::title, Align::Centre, true));
-    AddOutline(text, isReady ? UiKit::green : Color(0));
+    isReady ? AddOutline(text, UiKit::green) : AddWhiteOutline(text);
 }
 
 static bool HasGiftProgress(GiftState state) {

@@ -14,6 +14,7 @@
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PanelDialog.h"
 #include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TextOutline.h"
 
 static std::string FenToYuan(int fen) { return std::to_string(RoundToDecimals(fen / 100.0)); }
 
@@ -53,6 +54,7 @@ PaymentRewardRow::PaymentRewardRow(Object& object)
     progress = &track.AddChild("progressText")
                     .Place(20, 2, 0, 0)
                     .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
+    AddWhiteOutline(*progress);
     content = &holder.AddChild("content")
                    .Place(39, 3, 0, 13)
                    .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));

@@ -51,8 +51,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
                   .Place(12.25f, 2.2f, 0, 8.6f)
                   .Add<Label>(GetAmountText(type, index),
                               ui.Font(13, UiKit::title, Align::Centre, true));
-    amount->outlineWidth = ui.Dp(0.25f);  // the text can overlap the picture
-    amount->outlineColor = UiKit::white;
+    AddWhiteOutline(*amount);
     bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
     bottom->ninePatchCornerSize = ui.Dp(1);
     priceText =

@@ -2,6 +2,7 @@
 
 #include "game/data/Quality.h"
 #include "game/data/Tables.h"
+#include "game/ui/view/TextOutline.h"
 
 void AlertProgress::Start() {
     AlertDetails::Start();
@@ -24,9 +25,9 @@ void AlertProgress::AddItemProgressBar() {
     current.cornerRadius = bar.size.y / 2;
     current.fillMode = Image::FillMode::FromLeft;
     current.fillAmount = fraction;
-    bar.AddChild("progressText")
-        .Place(20, 2, 0, 0)
-        .Add<Label>(progress, ui.Font(13, UiKit::title, Align::Centre, true));
+    AddWhiteOutline(bar.AddChild("progressText")
+                        .Place(20, 2, 0, 0)
+                        .Add<Label>(progress, ui.Font(13, UiKit::title, Align::Centre, true)));
 }
 
 int AlertProgress::RefreshContent() {
