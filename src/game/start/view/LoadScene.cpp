@@ -38,7 +38,9 @@ LoadScene::LoadScene(Object& scene, std::function<void()> prepareGame)
       widthProgress(ui.Dp(20)) {
     ui.SetCanvas(canvas);
     app.Get<Canvas>().coveringElement = canvas;
-    SetupUI(!app.Get<Data>().isFirstLaunch);
+    if (app.Get<Data>().isFirstLaunch)
+        canvas.object.Find<LoadingScreen>()->isProgressOnBottom = false;
+    SetupUI();
     app.Get<AssetGroups>().archiveOpened.Listen(*this, [this] { AddFillAmount(0.1f); });
     if (auto* fade = app.Find<SceneFade>()) fade->FadeOutScene();
 }
@@ -165,7 +167,7 @@ Task<> LoadScene::LoadAssets(LoadType target) {
     }
 }
 
-void LoadScene::SetupUI(bool isProgressOnBottom) {
+void LoadScene::SetupUI() {
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
 
     canvas.AddChild("sky")
@@ -178,6 +180,7 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
     logo.setTransform(ui.Dp(34), ui.Dp(10), ui.Dp(6.5f), ui.Dp(23) + ui.getiPhoneXTop());
     logo.Add<Image>("logo");
 
+    const bool isProgressOnBottom = canvas.object.Find<LoadingScreen>()->isProgressOnBottom;
     Rect& progress = background.AddChild("progress");
     progress.setTransform(widthProgress, ui.Dp(2), ui.Dp(13.5f),
                           bottom - ui.Dp(isProgressOnBottom ? 10 : 17));

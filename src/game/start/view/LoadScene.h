@@ -25,7 +25,7 @@ private:
     bool AlertIfAccountBlocked();
 
     void ShowCompanion();  // shows the player and their companion before a battle
-    void SetupUI(bool isProgressOnBottom);
+    void SetupUI();
     void AddFillAmount(float amount);
 
     const std::function<void()> prepareGame;

@@ -13,11 +13,14 @@ static Object* FindCanvas(const App& app) {
 }
 
 Rect& LoadingScreen::AddCanvas(App& app) {
+    const Object* previous = FindCanvas(app);
+    const bool isProgressOnBottom =
+        !previous || previous->Find<LoadingScreen>()->isProgressOnBottom;
     DestroyCanvas(app);
     Object* parent = app.root.Child(parentName);
     if (!parent) parent = &app.root.AddChild(parentName);
     Rect& canvas = parent->AddChild(canvasName).Add<Rect>();
-    canvas.Add<LoadingScreen>();
+    canvas.Add<LoadingScreen>().isProgressOnBottom = isProgressOnBottom;
     return canvas;
 }
 

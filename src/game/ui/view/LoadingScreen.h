@@ -8,6 +8,9 @@ struct LoadingScreen : Component {
     using Component::Component;
     // The next scene should not close the loading screen before this time of `Clock::realTime`.
     double loadingClosableAt = 0;
+    // When the app starts, the progress bar is higher than usual, above the legal notices. If
+    // another loading screen follows at once, its bar has the same height.
+    bool isProgressOnBottom = true;
 
     static Rect& AddCanvas(App& app);
     static void DestroyCanvas(App& app);
