@@ -102,7 +102,7 @@ void StatusBar::LayOutBossBar() {
     PlaceBarParts(MPBack, MPCurrent, width, 1, 8.5f);
     if (appearance.healthBarPosition != 1) return;
     if (appearance.healthBarCount == 1)
-        AddName(rect, {0, 0});
+        bossName = &AddName(rect, {0, 0});
     else
         AddName(GetOrAddRect(*object.parent), corner).object.Add<SharedBossName>();
 }
@@ -173,6 +173,7 @@ void StatusBar::LateUpdate() {
                          0.5f);
     FadeInFrontOfEnemies(fighters, {&barImages[HPBack]->rect, &barImages[MPBack]->rect});
     FadeInFrontOfEnemies(fighters, {&barImages[HPDelta]->rect}, 0.15f);
+    if (bossName) FadeInFrontOfEnemies(fighters, {bossName});
 }
 
 void StatusBar::FollowFighter(bool isSmoothed) {

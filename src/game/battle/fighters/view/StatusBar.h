@@ -40,6 +40,7 @@ private:
     const bool isBossStatusBar;
     Rect& rect;
     Image* barImages[barPartCount];
+    Rect* bossName = nullptr;     // null if several bosses share a name, and for other fighters
     Image* healthTint = nullptr;  // colours the other player's health bar; null in all other bars
     std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;

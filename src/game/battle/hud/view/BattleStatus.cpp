@@ -122,6 +122,7 @@ void BattleStatus::Update() {
     FadeInFrontOfEnemies(scene.fighters, {&treasure.icon, &treasure.number});
     FadeInFrontOfEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
     FadeInFrontOfEnemies(scene.fighters, {&socialButtons});
+    if (bossScore) FadeInFrontOfEnemies(scene.fighters, {bossScore});
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
         std::exchange(bossWithShownScore, boss) != boss)
@@ -167,8 +168,9 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
 void BattleStatus::SetEquipScore(int score) {
     const bool isBesideToast = scene.data.Kind().timeLimit == BattleKind::TimeLimitScope::Fight;
     const std::string number = std::to_string(score);
-    if (Object* oldScore = object.Child("Score")) oldScore->Destroy();
+    if (bossScore) bossScore->object.Destroy();
     Rect& button = rect.AddChild("Score");
+    bossScore = &button;
     button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));
     button.Add<Image>("", toastColor).cornerRadius = ui.Dp(1.5f);
     button.AddChild("ScoreText")

@@ -49,5 +49,6 @@ private:
     std::optional<bool> areSocialButtonsBelowBossBar;
     std::optional<CounterValues> shownCounterValues;
     const StructUser* bossWithShownScore = nullptr;
+    Rect* bossScore = nullptr;  // the equipment score of a boss that copies a player
     TouchLayer layer{app};
 };
