@@ -62,6 +62,10 @@ TEST_CASE("the health bar shows lost health for a moment") {
     CHECK(watched.GetFillAmount("HPDelta") > 0.5f);
     watched.Wait(0.3);
     CHECK(watched.GetFillAmount("HPDelta") == 0.5f);
+    watched.fighter.hpState.Set({1});
+    CHECK(watched.GetFillAmount("HPCurrent") > 0.05f);  // 1 % would not be visible
+    watched.fighter.hpState.Set({0});
+    CHECK(watched.GetFillAmount("HPCurrent") == 0);
 }
 
 TEST_CASE("the screen's edge turns red after a hit and at low health") {

@@ -206,6 +206,10 @@ void StatusBar::RefreshHPWithoutAnim() {
 }
 
 void StatusBar::ShowHealth(float fraction) {
+    // A living fighter's bar must not look empty: the picture is transparent at its round end.
+    constexpr float smallestWidth = 0.6f;  // dp
+    if (fraction > 0)
+        fraction = std::max(fraction, ui.Dp(smallestWidth) / barImages[HPCurrent]->rect.size.x);
     barImages[HPCurrent]->fillAmount = fraction;
     if (healthTint) healthTint->fillAmount = fraction;
 }
