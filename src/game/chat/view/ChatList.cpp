@@ -2,10 +2,12 @@
 
 #include <ranges>
 
+#include "engine/core/WallClock.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
+#include "game/data/GameDay.h"
 #include "game/ui/view/LoadingPlaceholder.h"
 
 static constexpr int pageSize = 20;
@@ -28,6 +30,12 @@ ChatList::ChatList(Object& object)
     padding = {ui.Dp(2), ui.Dp(1)};
     rectScroll.scrollPositionChanged.Listen(*this, [this](float) { LoadOlderMessagesIfNeeded(); });
     rect.onClick = [this] { messageListTouched.Emit(); };
+}
+
+// Updates the times at midnight: "16:23" then becomes "12-30 16:23".
+void ChatList::Update() {
+    const std::string today = TimestampToDate(app.Get<WallClock>().Now());
+    if (std::exchange(lastUpdateDate, today) != today) UpdateContents();
 }
 
 ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubble>(*this); }

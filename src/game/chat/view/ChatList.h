@@ -14,6 +14,7 @@ struct ChatRow {
 class ChatList : public TableView<ChatRow> {
 public:
     explicit ChatList(Object& object);
+    void Update() override;
 
     std::string conversationId;
     Task<bool> LoadNewestMessages();  // returns false if that fails
@@ -53,5 +54,6 @@ private:
     std::int64_t oldestSequenceNumber = 0;
     bool hasLoadedHistory = false;  // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
+    std::string lastUpdateDate;
     int keyboardMoveCount = 0;  // tells a delayed call whether the keyboard has moved again
 };
