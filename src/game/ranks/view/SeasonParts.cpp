@@ -80,13 +80,8 @@ void AddSeasonButton(Rect& header, int index, const char* picture, const char* t
 }
 
 void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen) {
-    const UiKit& ui = navigationBar.object.app.Get<UiKit>();
     Object& button = *navigationBar.object.Child("button");
-    auto& label = *button.Find<Label>();
-    label.text = text;
-    const bool hasTwoLines = text.find('\n') != std::string::npos;
-    label.style = ui.Font(hasTwoLines ? 12 : 18, UiKit::white, Align::Centre, true);
-    label.shrinksToFit = false;
+    button.Find<Label>()->text = text;
     auto& uiButton = *button.Find<UiButton>();
     uiButton.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
     uiButton.enabled = isOpen;

@@ -152,7 +152,7 @@ void SeasonalRankScreen::UpdateFightButton() {
     const std::string details = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
                                           : "(" + std::to_string(freeDuelsEachDay - duelsToday) +
                                                 "/" + std::to_string(freeDuelsEachDay) + ")";
-    SetFightButton(navigationBar, "开始排位\n<size=90%>" + details + "</size>", true);
+    SetFightButton(navigationBar, "开始排位 <size=90%>" + details + "</size>", true);
 }
 
 Task<> SeasonalRankScreen::FindOpponents() {

@@ -185,7 +185,7 @@ void GuildWarSeasonScreen::ShowAttackButton() {
     const WarMatchup today = war.GetTodaysMatchup();
     const int attacksLeft = std::max(0, MaxAttackTimes - today.ownSide.attackCount);
     const std::string attacksText =
-        "\n(" + std::to_string(attacksLeft) + "/" + std::to_string(MaxAttackTimes) + ")";
+        " (" + std::to_string(attacksLeft) + "/" + std::to_string(MaxAttackTimes) + ")";
     const bool canTap = state == GuildPkState::Normal || state == GuildPkState::NoOpponent;
     const bool showsCount = canTap || state == GuildPkState::NoAttackTimes;
     const std::string text = canTap       ? "进攻" + attacksText
