@@ -8,12 +8,16 @@ static constexpr const char* adviceText =
     "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
     "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
 
-// Returns the numbers under which the authorities have registered the game, as far as the settings
-// contain them.
-static std::string RegistrationNumbers(const Settings& settings) {
+// Returns the numbers under which the authorities have registered the game, and who owns and
+// publishes it, as far as the settings contain this.
+static std::string GetRegistration(const Settings& settings) {
+    static constexpr std::pair<const char*, const char*> entries[] = {
+        {"ApprovalNumber", "批准文号："},
+        {"PublicationNumber", "出版物号："},
+        {"CopyrightOwner", "著作权人："},
+        {"Publisher", "出版服务单位："}};
     std::string lines;
-    for (const auto& [name, title] :
-         {std::pair("ApprovalNumber", "批准文号："), std::pair("PublicationNumber", "出版物号：")})
+    for (const auto& [name, title] : entries)
         if (settings.Has(name)) lines += "<br>" + (title + settings.GetText(name));
     return lines;
 }
@@ -33,7 +37,7 @@ void ShowLegalNotices(Rect& background) {
 
     Rect& text = background.AddChild("advice");
     text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
-    text.Add<Label>(adviceText + RegistrationNumbers(background.app.Get<Settings>()), ui.Font(8));
+    text.Add<Label>(adviceText + GetRegistration(background.app.Get<Settings>()), ui.Font(8));
 
     Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
     cadpa.Add<Image>("cadpa");
