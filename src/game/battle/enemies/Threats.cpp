@@ -89,7 +89,7 @@ private:
             const float eventTime = phaseStart + event.progress * phaseDuration;
             if (event.handler == "Damage")
                 PredictNextHit(event, eventTime);
-            else if (eventTime > attackTime)
+            else if (eventTime + eventDelay > attackTime)
                 PredictHazardHits(event, eventTime);
         }
     }
@@ -135,6 +135,8 @@ private:
     const Skill& skill;
     const StateMachine& stateMachine;
     const float attackTime;  // seconds since the wind-up began
+    // Animations fire their events one frame late. Until then, the hazard does not exist.
+    const float eventDelay = float(Clock::frameDuration) * enemy.attribute.final.attackSpeed;
     // Time of the latest hit that is already over, in seconds since the wind-up began. 0 if there
     // was none.
     float previousHitTime = 0;
