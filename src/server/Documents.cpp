@@ -56,9 +56,9 @@ std::optional<std::string> FindPage(const Settings& settings, std::string_view p
         if (path != pagePath) continue;
         std::string text = GetFileContent(ResourceFolder() / "Documents" / file);
         if (const std::size_t position = text.find(contactPlaceholder); position != text.npos)
-            text.replace(position, contactPlaceholder.size(),
-                         settings.Has("Contact") ? settings.GetText("Contact")
-                                                 : "这个服务器还没有填写联系方式。");
+            text.replace(
+                position, contactPlaceholder.size(),
+                settings.Has("Contact") ? settings.GetText("Contact") : "暂时没有联系方式。");
         return ToHtmlPage(text);
     }
     return {};

@@ -263,7 +263,7 @@ TEST_CASE("match: a player can search again after cancelling") {
     UseLoadout(ann.app, scheme + 1, ItemSchemeType::Equip);
     CHECK(ann.data.account.Get().itemScheme.scheme == scheme);
     CHECK(std::exchange(ann.shownMessages.toasts, {}) ==
-          std::vector<std::string>{"匹配过程中无法修改装备…"});
+          std::vector<std::string>{"匹配过程中无法修改装备……"});
 
     matchmaking.CancelMatchmakingAsync();
     CHECK(!matchmaking.IsClickable());

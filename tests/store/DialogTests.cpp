@@ -205,7 +205,7 @@ TEST_CASE_FIXTURE(StoreClient,
     // An item that only a later version of the game knows.
     account.UpdateAccountFromServer([](StructMe& me) { me.promoList.at(1).itemId = 99999; });
     Tap(cell(Promo, 1));
-    CHECK(ShowsToast("更新游戏后就能购买它了"));
+    CHECK(ShowsToast("更新游戏后就能购买了"));
 
     // Without enough moon dust, confirming a purchase opens the screen that sells it.
     store.ScrollToBottom();

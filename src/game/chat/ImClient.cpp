@@ -42,7 +42,7 @@ Task<> ImClient::RunChatSession() {
     hasLoginChat.Set(IMStatus::LOADING);
     const RequestId requestId = api.NewRequestId();
     for (bool isRetry = false; !co_await SignInToChatOnce(requestId); isRetry = true) {
-        if (!isRetry) ToastPlayer(app, "私信的网络连接坏了…");
+        if (!isRetry) ToastPlayer(app, "私信的网络连接坏了……");
         co_await Seconds(app.loop, retryDelay);
     }
     hasLoginChat.Set(IMStatus::SUCCESS);

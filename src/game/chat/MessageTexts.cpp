@@ -66,5 +66,5 @@ std::string_view GetSendErrorText(std::string_view refusal) {
     if (refusal == "ContentRisk") return "内容提交失败，请重试。";
     if (refusal == "IsInBanProfileList" || refusal == "Banned") return "你的账号已被禁言";
     if (refusal == "TooManyRequests") return "发得太快了，歇一会儿再试……";
-    return "没能发送，请重试……";
+    return "没发出去，再试一次吧……";
 }

@@ -219,5 +219,5 @@ std::string WhyBusy(const App& app, std::string_view activity) {
 }
 
 std::string WhyEquipmentLocked(const App& app, std::string_view what) {
-    return IsMatchmaking(app) ? "匹配过程中无法修改" + std::string(what) + "…" : "";
+    return IsMatchmaking(app) ? "匹配过程中无法修改" + std::string(what) + "……" : "";
 }

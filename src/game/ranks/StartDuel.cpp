@@ -18,7 +18,7 @@ static const char* GetErrorText(const std::string& refusal) {
         {"NoEnoughStar", notEnoughStarText},
         {"NotInSeason", "这个赛季结束啦！"},
         {"HasRevenged", "已经反击过啦！"},
-        {"HasPaidDuel", "刚才的挑战已经算数啦，先去排位打完那一场！"},
+        {"HasPaidDuel", "上一场挑战还没打，先去排位赛打完它吧！"},
         {"NoValidTime", "休赛中（0:00-6:00），早点休息噢！"},
         {"NoValidVersion", "游戏版本太低啦，快去升级！"},
     };

@@ -23,7 +23,7 @@
 #include "game/ui/view/WeakCallback.h"
 
 static constexpr float titleHeight = 6;  // layout units
-static constexpr auto notConnected = "还没连上私信的网络…";
+static constexpr auto notConnected = "还没连上私信的网络……";
 
 ChatWindow::ChatWindow(Object& object)
     : Screen(object), im(app.Get<ImClient>()), list(holder.AddChild("tableView").Add<ChatList>()) {

@@ -93,7 +93,7 @@ void ConversationRow::Open() {
 }
 
 static Task<> DeleteConversation(App& app, std::string conversationId) {
-    if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
+    if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络……");
     const auto response = co_await app.Get<Api>().WithErrorToast(
         app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetworkText);
     if (response) ToastPlayer(app, "删除好了！");

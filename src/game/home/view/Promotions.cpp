@@ -126,7 +126,7 @@ void PromotionsList::HandlePromotionTap(const PromotionItem& item) {
         case PromotionType::PromotionSpecifiedLookItem:
             // this version of the game does not have the item
             if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))
-                return ToastPlayer(app, "更新游戏后就能领取它了");
+                return ToastPlayer(app, "更新游戏后就能领取了");
             if (HasItemAtMaxLevel(app, item)) return ToastPlayer(app, "已经满级了……");
             break;
         case PromotionType::PromotionLimitedChallenge:

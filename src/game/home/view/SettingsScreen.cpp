@@ -92,7 +92,7 @@ void SettingsScreen::AddAccountRows(SettingsRows& rows) {
     if (app.Get<CommunityGroup>().HasChatGroupLink())
         rows.AddButton("video", "发视频得月尘", [this] { ExplainRewardForSharingVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))
-        rows.AddButton("review", "给个好评", [this] { OpenGameRatingPage(); });
+        rows.AddButton("review", "去评价", [this] { OpenGameRatingPage(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccountScreen(app); });
     rows.EndRowGroup();
 }

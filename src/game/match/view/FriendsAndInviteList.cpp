@@ -127,7 +127,7 @@ void FriendRow::OpenChatWithUser() {
 void FriendRow::Invite() {
     PlaySFX(app, "tap");
     if (app.Get<InviteService>().HasPaired()) return ToastPlayer(app, "你已经在一个小队中了！");
-    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, "还没连上私信的网络…");
+    if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, "还没连上私信的网络……");
     list.invited.insert(user);
     UpdateButton();
     app.loop.Run(*this, SendInvitation(user));

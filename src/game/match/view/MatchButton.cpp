@@ -71,7 +71,7 @@ void MatchButton::OnTap() {
     if (mode == TeamPlayMode::SNOWBALL || app.Get<Data>().willRewardAsUnderBattleLimit)
         return StartOrCancelSearch();
     auto& alert = Open<Alert>(app, "Alert");
-    alert.stringContent = "今天的经验集满了…\n但还可继续获得 <sprite name=\"star\">星尘！";
+    alert.stringContent = "今天的经验集满了……\n但还可继续获得 <sprite name=\"star\">星尘！";
     alert.stringButton = "继续战斗";
     alert.showCloseButton = true;
     alert.OnClick = [this] { StartOrCancelSearch(); };

@@ -106,7 +106,7 @@ void FolderPhotoPicker::PickImage(std::function<void(const fs::path& chosen)> on
     std::error_code failure;
     fs::directory_iterator(folder, failure);
     if (failure == std::errc::permission_denied)
-        return app.Get<MessageDisplay>().Alert("没有获得照片权限…");
+        return app.Get<MessageDisplay>().Alert("没有获得照片权限……");
     std::vector<fs::path> files = FindImages(folder);
     if (files.empty()) return ToastPlayer(app, "这个文件夹里没有照片：" + folder.string());
     Open<PicturesScreen>(app, "PicturesScreen", std::move(files), std::move(onPicked)).Show();

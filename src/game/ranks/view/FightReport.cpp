@@ -18,7 +18,7 @@ static void ShowFightReportError(App& app, std::string_view refusal, const char*
         {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
         {"AlreadyHasResult", "对局已有结果啦！"},
         {"AlreadyHasResultWin", "对局已有结果啦！\n刚刚赢了！"},
-        {"AlreadyHasResultLose", "对局已有结果啦！\n刚刚输了…"},
+        {"AlreadyHasResultLose", "对局已有结果啦！\n刚刚输了……"},
         {"HasNotJoinedGuild", "你不在任何公会中……"},
     };
     auto& alert = Open<Alert>(app, "Alert");

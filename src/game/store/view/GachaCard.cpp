@@ -214,7 +214,7 @@ std::string GachaCard::GetDrawResultText() const {
         std::to_string(levelAfterDraw.copiesForNextLevel - levelAfterDraw.count);
     const std::string level = std::to_string(levelAfterDraw.level),
                       after = std::to_string(levelBeforeDraw.level + 1);
-    if (drawn.delta.quality < 1) return "更新游戏后就能看到它了";
+    if (drawn.delta.quality < 1) return "更新游戏后就能看到了";
     if (levelBeforeDraw.copiesForNextLevel == 0)
         return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
                                           std::to_string(drawn.delta.moon) + " 月尘"

@@ -175,7 +175,7 @@ void StoreCell::HandlePromotionClick() {
     if (HasMaxLevelItem(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type))
         return ToastPlayer(app, "已经满级啦！");
     Alert* alert = ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type});
-    if (!alert) return ToastPlayer(app, "更新游戏后就能购买它了");
+    if (!alert) return ToastPlayer(app, "更新游戏后就能购买了");
     // Update the alert when the offers change. On a new day, the item can have another price, or
     // may no longer be on offer.
     data.account.Watch(*alert, &StructMe::promoList, [=](const std::vector<StructPromo>& offers) {
