@@ -19,8 +19,9 @@ struct BattleContent {
     const Tables& tables;
     const PassGrids grids;
     const RoomPieces roomPieces;
-    const StateMachines machines;  // animations and attacks
-    const SensitiveWords words;    // words that players must not write
+    const StateMachines machines;        // animations and attacks
+    const SensitiveWords words;          // words that players must not write
+    const Net::ProtocolVersion version;  // see ComputeProtocolVersion
 };
 
 // Adds services that battles need to the app of a peer. The app must already have its Data.
