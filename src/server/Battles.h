@@ -51,6 +51,8 @@ public:
     void HandleAliveReport(const BattleServerAliveRequest& report);
     void Update();  // assigns hosts and handles results; call this between requests
 
+    // Returns the version that apps and battle servers must have to take part in battles.
+    const std::string& GetBattleVersion();
     // Returns the battles that this process hosts itself. The first call loads the content for
     // battles, and throws if it is missing or broken.
     BattleRooms& LocalRooms();
@@ -96,6 +98,7 @@ private:
     bool hasLoggedShortage = false;
     // when the last line in the log stopped being true; empty while it is still true
     std::optional<std::int64_t> shortageChangedAt;
+    std::string battleVersion;  // empty until the first call of GetBattleVersion
     // null until the first call of LocalRooms
     std::unique_ptr<BattleRooms> localBattleRooms;
 };

@@ -55,6 +55,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
     if (matchmaker.IsFromPreviousPhone(player)) return Refusal{"SignedInElsewhere"};
+    if (!matchmaker.CanJoinBattles(request.battleVersion)) return Refusal{"OtherVersion"};
     // If the request arrives again later, the player may already have a match. Starting a new
     // search would end it, and let the companion down.
     const RequestId latest = player.search.createRequest;
@@ -89,16 +90,18 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
 
 // Ignores the ticket's ID: a friend may have started a search for both since the last response.
 static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
-                                    const GetTicketRequest&) {
+                                    const GetTicketRequest& request) {
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
     if (matchmaker.IsFromPreviousPhone(player)) return Refusal{"SignedInElsewhere"};
     if (player.search.ticket.empty()) {
         const bool isFriendInBattle =
             matchmaker[TeamCompanionOf(server, me.Id())].state == InBattle;
-        return Refusal{isFriendInBattle               ? "FriendInBattle"
-                       : player.hasFriendFallenSilent ? "FriendSilent"
-                                                      : "NoSuchTicket"};
+        return Refusal{isFriendInBattle ? "FriendInBattle" : player.searchEndReason};
+    }
+    if (!matchmaker.CanJoinBattles(request.battleVersion)) {
+        matchmaker.DropSearch(player, "FriendHasOtherVersion");
+        return Refusal{"OtherVersion"};
     }
     player.polledAt = server.clock.MonotonicSeconds();
     matchmaker.Apply(player, pollTicket);
@@ -181,7 +184,7 @@ void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
         // A battle server that sends a port runs on a developer's machine, and serves only the
         // client there. Both have the same version, which may differ from the game server's.
         const bool isForOthers = setupRequest.port == 0;
-        if (isForOthers && setupRequest.edition != server.battles.LocalRooms().GetProtocolVersion())
+        if (isForOthers && setupRequest.edition != server.battles.GetBattleVersion())
             return send(Refusal{"OtherVersion"});
         server.battles.RegisterBattleServer(
             setupRequest,

@@ -366,6 +366,23 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
+    "teams: a player is told at once if the friend's app has other rules than the server") {
+    TeamUp();
+    Play(1);
+    // The test asks for the state of the search in place of Bob's phone.
+    bob.connection.chooseMessageDelivery = [](const std::string& path) {
+        return path == GetTicketRequest::path ? Delivery::RequestLost : Delivery::Delivered;
+    };
+    ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil([&] { return bob.matchmaking->IsMatchmaking(); }));
+    TestPlayer called(world, "bob", KeepInitialProfile{});
+    CHECK(called.GetRefusal(GetTicketRequest{.battleVersion = "12/34"}) == "OtherVersion");
+    CHECK(PlayUntil([&] { return !ann.matchmaking->IsMatchmaking(); }, 2));
+    CHECK(ann.shownMessages.toasts.back() == "好友的游戏和服务器的版本不一样……");
+}
+
+TEST_CASE_FIXTURE(
+    TwoFriends,
     "teams: if both friends start, a delayed request of one does not end the other's search") {
     TeamUp();
     Play(1);

@@ -905,13 +905,19 @@ TEST_CASE("match: apps can join battles if their version is that of the setting 
         setenv("DREAM_BattleVersion", acceptedVersion.c_str(), 1);
         World world;
         unsetenv("DREAM_BattleVersion");
+        std::string log;
+        world.server.log.logLevel = LogLevel::Warning;
+        world.server.log.writeLine = [&](std::string_view line) { log += line; };
         BattleClient ann(world, "ann"), bob(world, "bob");
         ann.matchmaking->SingleAsync();
         bob.matchmaking->SingleAsync();
-        const auto isRefused = [&] {
-            return ann.GetBattleScene() && ann.app.Get<BattleNetClient>().GetConnectionAlert();
-        };
+        const auto isRefused = [&] { return !ann.shownMessages.toasts.empty(); };
         REQUIRE(PlayUntil({&ann, &bob}, [&] { return HasMetCompanion(ann) || isRefused(); }));
         CHECK(isRefused() == (acceptedVersion != appVersion));
+        if (!isRefused()) continue;
+        CHECK(ann.shownMessages.toasts == std::vector<std::string>{otherVersionText});
+        CHECK(!ann.matchmaking->IsMatchmaking());
+        // An operator needs the app's version for the setting BattleVersion.
+        CHECK(log.find("battle version " + appVersion) != log.npos);
     }
 }

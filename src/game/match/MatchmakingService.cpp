@@ -3,6 +3,8 @@
 #include "engine/core/Settings.h"
 #include "game/account/Account.h"
 #include "game/account/requests/InviteRequests.h"
+#include "game/battle/run/BattleServices.h"
+#include "game/battle/run/ProtocolVersion.h"
 #include "game/data/AppVersion.h"
 #include "game/data/Data.h"
 #include "game/data/PlayerLevel.h"
@@ -108,6 +110,10 @@ void MatchmakingService::End(const char* text) {
 // Ends the search after a failure. `refusal` is the error key from the game server. It is empty for
 // other failures, such as a timeout.
 void MatchmakingService::Fail(std::string_view refusal) {
+    if (refusal == "OtherVersion") {
+        End();
+        return app.Get<MessageDisplay>().Alert(otherVersionText);
+    }
     const char* text = "匹配失败了……";
     if (searchKind != SearchKind::Anyone && !refusal.empty()) {
         // A search that the friend has started ends without a toast if the friend has cancelled it,
@@ -122,15 +128,21 @@ void MatchmakingService::Fail(std::string_view refusal) {
         if (state == State::Searching || isFriendSilent || refusal == "FriendOffline")
             text = "好友离线了……";
         if (refusal == "FriendInBattle") text = "好友还在战斗中……";
+        if (refusal == "FriendHasOtherVersion") text = "好友的游戏和服务器的版本不一样……";
         if (refusal == "FriendOffline") invites.InviteQuit();
     }
     End(text);
+}
+
+static std::string GetBattleVersion(const App& app) {
+    return FormatProtocolVersion(app.Get<BattleContent>().version);
 }
 
 // Asks the game server to create a search, and polls it until it ends.
 Task<> MatchmakingService::Search(CreateTicketRequest request) {
     // The player fights with the equipment that the game server knows. So the search starts when
     // all changes of the account have been sent, or after a timeout.
+    request.battleVersion = GetBattleVersion(app);
     const double deadline = app.loop.clock.realTime + api.timeout;
     co_await Until(app.loop, [=, this] {
         return app.Get<Account>().HasNonePending() || app.loop.clock.realTime > deadline;
@@ -160,7 +172,7 @@ Task<> MatchmakingService::PollSearch() {
     bool hasExplainedPenalty = false;
     const double& now = app.loop.clock.realTime;
     while (true) {
-        const GetTicketRequest request{ticketId};
+        const GetTicketRequest request{ticketId, GetBattleVersion(app)};
         const Response<MatchTicket> response = co_await api.Call(request, now + connectTimeout);
         // The game server does not know this search any more, for example because the phone was
         // asleep. Start a new search.
