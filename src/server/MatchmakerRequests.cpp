@@ -77,6 +77,8 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
                               .version = request.players[0].version,
                               .mode = int(isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE),
                               .level = GetLevel(server.tables, me.me.profile.medal).level};
+    // End the friend's earlier search first: the player's new one would end together with it.
+    if (isWithFriend) matchmaker.Apply(matchmaker[partner], stopSearch);
     matchmaker.BeginSearch(player, search);
     if (isWithFriend) {
         search.companion = me.Id();

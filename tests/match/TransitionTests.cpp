@@ -146,6 +146,13 @@ TEST_CASE(
          [](MatchFixture& m) { (void)m.CreateSearch(m.ann); },
          {Created, Created, Searching, Created, Notified, InBattle},
          {Created, Notified, Notified}},
+        {"/match/create after a return from the battle",
+         [](MatchFixture& m) {
+             m.ann.SendRequest(InviteReadyRequest{});
+             (void)m.CreateSearch(m.ann);
+         },
+         {Created, Created, Searching, Created, Notified, Created},
+         {Created, Notified, Created}},
         {"/match/ticket",
          [](MatchFixture& m) { (void)m.ann.TrySend(GetTicketRequest{m.ticket}); },
          {Idle, Searching, Searching, Notified, Notified, InBattle},
