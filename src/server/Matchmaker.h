@@ -28,6 +28,9 @@ public:
         std::int32_t level = 0;      // level of the player who has started the search
         std::int32_t battle = 0;     // number of the battle that was found; 0 if none
         std::int64_t startedAt = 0;
+        // Seconds in which the player could have been matched with a stranger, but none was found.
+        // Time in which no server was free for a battle does not count.
+        int secondsWithoutStranger = 0;
         // How often the player was matched with a stranger who then left before the battle.
         int timesAbandoned = 0;
     };
@@ -44,7 +47,7 @@ public:
         std::int64_t matchableAt = 0;  // earliest time of the next match
         // How many strangers the player has lately let down, see Penalize.
         int strangersLetDown = 0;
-        std::int64_t penaltyEndsAt = 0;  // until then, the player is not matched with strangers
+        std::int64_t penaltyEndsAt = 0;  // until then, few strangers meet the player, see MayMeet
         RequestId enterRequest{};        // the request with which the player entered the battle
         // The last sign-ins to the chat from the phone that the player uses, and from the one
         // before.
@@ -83,6 +86,8 @@ private:
     void EndSearch(Player& player);
     void FindBattles(const std::vector<Player*>& candidates);
     bool CanBeMatched(const Player& player) const;
+    bool HasPenalty(const Player& player) const;
+    bool MayMeet(const Player& player, const Player& stranger) const;
     Player* FindStranger(const Player& player);
 
     GameServer& server;

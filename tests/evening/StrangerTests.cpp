@@ -116,6 +116,20 @@ TEST_CASE_FIXTURE(RandomPlayers,
 }
 
 TEST_CASE_FIXTURE(RandomPlayers,
+                  "match: a player who finds nobody else soon meets a player with a long penalty") {
+    Matchmaker& matchmaker = world.server.matchmaker;
+    for (int times = 0; times < 6; ++times) matchmaker.Penalize(matchmaker[eve.id]);
+    ann.Search();
+    eve.Search();
+    const double since = FakeSystem::now;
+    while (!ann.IsMatched() && FakeSystem::now < since + 100) {
+        (void)eve.IsMatched();
+        Play(0.5);
+    }
+    CHECK(std::abs(FakeSystem::now - since - 20) <= 2);
+}
+
+TEST_CASE_FIXTURE(RandomPlayers,
                   "match: a late request about a cancelled search does not end a newer one") {
     const std::string cancelled =
         ann.SendRequest(
