@@ -25,5 +25,6 @@ Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::s
 
 Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest request{std::move(idInvite)};
-    return WithErrorToast(Call(request), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
+    // If the friend has already left the team again, the player is not told anything.
+    return WithErrorToast(Call(request), "好友加入遇到了一些问题……", {{"InviteExpired", ""}});
 }
