@@ -34,6 +34,7 @@ void Matchmaker::EndSearch(Player& player) {
     Player* companion = CompanionOf(player);
     const bool isFinal = IsMatchFinal(player);
     const Search search = std::exchange(player.search, {});
+    player.searchEndReason = "SearchEnded";
     std::erase(searching, &player);
     if (!companion || isFinal) return;
     // If the battle has failed, leaving it is not the player's fault.
@@ -50,15 +51,15 @@ void Matchmaker::EndSearch(Player& player) {
 
 void Matchmaker::DropSearch(Player& player, std::string_view reasonForFriend) {
     Player* companion = CompanionOf(player);
-    if (companion && player.search.isWithFriend) companion->searchEndReason = reasonForFriend;
+    const bool isWithFriend = player.search.isWithFriend;
     Apply(player, stopSearch);
+    if (companion && isWithFriend) companion->searchEndReason = reasonForFriend;
 }
 
 void Matchmaker::BeginSearch(Player& player, Search search) {
     Apply(player, stopSearch);
     Apply(player, createSearch);
     player.search = std::move(search);
-    player.searchEndReason = noSuchTicket;
     player.search.startedAt = player.polledAt = server.clock.MonotonicSeconds();
     searching.push_back(&player);
 }

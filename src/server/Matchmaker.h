@@ -15,8 +15,6 @@ class Matchmaker {
 public:
     explicit Matchmaker(GameServer& server) : server(server) {}
 
-    static constexpr std::string_view noSuchTicket = "NoSuchTicket";
-
     // A search for a battle, and the battle that it finds.
     struct Search {
         std::string ticket{};  // ID of the search; friends who search together have the same one
@@ -40,8 +38,9 @@ public:
         std::int32_t id = 0;
         MatchmakingState state{};
         Search search{};  // empty when idle, and in a battle without other players
-        // why the last search has ended; sent to a phone that still asks for its state
-        std::string_view searchEndReason = noSuchTicket;
+        // Why the last search has ended: the error key for a phone that still asks for its state.
+        // After a restart, the server does not know any earlier search.
+        std::string_view searchEndReason = "NoSuchTicket";
         // when the search started, or the phone last asked for its state
         std::int64_t polledAt = 0;
         std::int64_t matchableAt = 0;  // earliest time of the next match

@@ -8,15 +8,6 @@
 #include "game/store/PendingOrders.h"
 #include "game/store/Products.h"
 
-// Known faults, which do not fail the test: players read these toasts although their connection is
-// good. The comments say when. Remove a line after fixing its fault.
-static constexpr const char* knownFaults[] = {
-    // when the friend has closed the app
-    "reads on a good connection: 匹配失败了……",
-    // when the friend searches for strangers
-    "reads on a good connection: 好友加入遇到了一些问题……",
-};
-
 RandomEvening::RandomEvening(int seed, bool isVerbose)
     : SimulatedServer(seed), hasReliableNetwork(seed % 4 == 0), isVerbose(isVerbose) {
     ChooseStartTime(seed);
@@ -82,8 +73,7 @@ void RandomEvening::ReportServerErrors() {
 
 void RandomEvening::AddFault(const std::string& fault) {
     Log("^^^ " + fault);
-    const auto isKnown = [&](const char* known) { return fault.find(known) != fault.npos; };
-    if (std::ranges::none_of(knownFaults, isKnown)) foundFaults += fault + "\n";
+    foundFaults += fault + "\n";
 }
 
 void RandomEvening::CheckDuration(RandomPlayer& me, const std::string& activity, bool isActive,

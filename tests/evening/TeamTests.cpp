@@ -381,6 +381,22 @@ TEST_CASE_FIXTURE(
     CHECK(ann.shownMessages.toasts.back() == "好友的游戏和服务器的版本不一样……");
 }
 
+TEST_CASE_FIXTURE(TwoFriends,
+                  "teams: a player whose phone slept during a search does not read that the friend "
+                  "is offline") {
+    TeamUp();
+    Play(1);
+    const auto toasts = ann.shownMessages.toasts;
+    lostRequestPath = "bob/match/ticket";  // Ann's phone falls asleep before Bob's joins the search
+    ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
+    Play(0.5);
+    for (const double end = FakeSystem::now + 20; FakeSystem::now < end; SimulatedServer::Frame())
+        bob.Frame();
+    REQUIRE(bob.shownMessages.toasts.back() == "好友离线了……");
+    CHECK(PlayUntil([&] { return !ann.matchmaking->IsMatchmaking(); }, 3));
+    CHECK(ann.shownMessages.toasts == toasts);
+}
+
 TEST_CASE_FIXTURE(
     TwoFriends,
     "teams: if both friends start, a delayed request of one does not end the other's search") {

@@ -860,10 +860,14 @@ TEST_CASE("teams: a battle does not start while the friend's phone does not resp
     MakeFriends(ann, bob);
     TeamUp(ann, bob);
     ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
-    REQUIRE(PlayUntil({&ann}, [&] {
-        return world.server.matchmaker[ann.data.me->userId].state == MatchmakingState::Searching;
-    }));
-    world.server.MoveClock(26);
+    const Matchmaker::Player& hers = world.server.matchmaker[ann.data.me->userId];
+    REQUIRE(PlayUntil({&ann}, [&] { return hers.state == MatchmakingState::Searching; }));
+    for (int times = 0; times < 2; ++times) {
+        const std::int64_t polledAt = hers.polledAt;
+        world.server.MoveClock(8);
+        REQUIRE(PlayUntil({&ann},
+                          [&] { return hers.polledAt > polledAt || hers.search.ticket.empty(); }));
+    }
     REQUIRE(PlayUntil({&ann}, [&] { return !ann.matchmaking->IsMatchmaking(); }));
     CHECK(ann.shownMessages.toasts.back() == "好友离线了……");
     CHECK(ann.invites.HasPaired());

@@ -50,6 +50,7 @@ private:
 
     Task<> Search(CreateTicketRequest request);
     Task<> PollSearch();
+    Task<Response<MatchTicket>> PollOnce();
     Task<> StopSearch();
     Task<> Enter(Assignment battle);
 
