@@ -213,6 +213,44 @@ TEST_CASE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
+    "teams: if the friend leaves just before the player enters the battle, the player only reads "
+    "that the friend has left") {
+    TeamUp();
+    Play(1);
+    ann.shownMessages.toasts.clear();
+    ann.connection.chooseMessageDelivery = [this](const std::string& path) {
+        if (path == GetRoomRequest::path)
+            TestPlayer(world, "bob", KeepInitialProfile{}).SendRequest(InviteClearRequest{});
+        return Delivery::Delivered;
+    };
+    ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
+    Play(10);
+    REQUIRE(ann.matchmaking);
+    CHECK(!ann.matchmaking->IsMatchmaking());
+    CHECK(ann.shownMessages.toasts == std::vector<std::string>{"好友离开了小队……"});
+}
+
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: a player who starts to search for strangers while a friend joins stays without a "
+    "team") {
+    Invite();
+    bool hasStarted = false;
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
+        // The response to this request still contains the team, which the search ends.
+        if (path == InviteReadyRequest::path && !std::exchange(hasStarted, true))
+            ann.matchmaking->SingleAsync();
+        return Delivery::Delivered;
+    };
+    bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
+    Play(3);
+    REQUIRE(hasStarted);
+    CHECK(!ann.invites.HasPaired());
+    CHECK(ann.matchmaking->buttonState.Get() == MatchButtonState::Matching);
+}
+
+TEST_CASE_FIXTURE(
+    TwoFriends,
     "teams: if a player cannot start a battle, the friend can start one right afterwards") {
     TeamUp();
     Play(1);
@@ -392,9 +430,10 @@ TEST_CASE_FIXTURE(TwoFriends,
     Play(0.5);
     for (const double end = FakeSystem::now + 20; FakeSystem::now < end; SimulatedServer::Frame())
         bob.Frame();
-    REQUIRE(bob.shownMessages.toasts.back() == "好友离线了……");
     CHECK(PlayUntil([&] { return !ann.matchmaking->IsMatchmaking(); }, 3));
+    Play(10);
     CHECK(ann.shownMessages.toasts == toasts);
+    CHECK(bob.shownMessages.toasts == std::vector<std::string>{"好友离线了……"});
 }
 
 TEST_CASE_FIXTURE(

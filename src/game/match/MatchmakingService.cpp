@@ -28,6 +28,8 @@ void MatchmakingService::Start() {
 void MatchmakingService::SingleAsync() {
     if (IsMatchmaking()) return;
     api.SendInBackground<InviteClearRequest>();
+    // A friend may have joined in this moment. The phone must not show this team any more.
+    invites.ReloadTeamSoon();
     SearchForAnyone();
 }
 
