@@ -121,6 +121,12 @@ TEST_CASE_FIXTURE(RandomPlayers,
     for (int times = 0; times < 6; ++times) matchmaker.Penalize(matchmaker[eve.id]);
     ann.Search();
     eve.Search();
+    for (int second = 0; second < 40; ++second) {  // does not count: the only server is full
+        world.server.battles.HandleAliveReport({.id = "host", .isFull = true});
+        FakeSystem::now += 1;
+        REQUIRE(!eve.IsMatched());
+        REQUIRE(!ann.IsMatched());
+    }
     const double since = FakeSystem::now;
     while (!ann.IsMatched() && FakeSystem::now < since + 100) {
         (void)eve.IsMatched();
