@@ -84,7 +84,7 @@ static void HostBattles(BattleWorker::Options options, const Settings& settings,
     app.Provide<Data>();
     app.Provide<WallClock>();
     app.Provide<Web>(app, settings);
-    app.log.logLevel = LogLevel::Warning;
+    app.log.logLevel = LogLevel::Info;
     BattleWorker worker(app, tables, options);
     std::printf("hosting battles for the game server %s\n", options.server.c_str());
     std::fflush(stdout);

@@ -66,7 +66,7 @@ int main(int argc, char** argv) {
         server.battles.LocalRooms();
         server.StopOnSignal();
         server.OpenOwnerSocket(options.folder);
-        server.log.logLevel = LogLevel::Warning;  // includes errors that clients report
+        server.log.logLevel = LogLevel::Info;
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;
         if (seedsAccounts || crowdSize > 0) accounts = CreateTestAccounts(server);

@@ -34,5 +34,5 @@ void ActivityLog::Update() {
     for (const auto& [reason, count] : refused)
         line += std::exchange(separator, ", ") + std::to_string(count) + " (" +
                 std::string(reason) + ")";
-    server.log.LogWarning(line);
+    server.log.LogInfo(line);
 }

@@ -222,7 +222,7 @@ void GameServer::Commit() {
     notices.SendQueuedNotices();
     log.context.clear();
     if (!isDiskFailing && std::exchange(isDiskErrorLogged, false))
-        log.LogWarning("the database can be written again");
+        log.LogInfo("the database can be written again");
 }
 
 void GameServer::Rollback() {

@@ -71,7 +71,7 @@ TEST_CASE("a renewed certificate is used without a restart, an invalid one is re
                                folder.path / "certificate-key.pem");
     std::string logText;
     Logger log;
-    log.logLevel = LogLevel::Warning;
+    log.logLevel = LogLevel::Info;
     log.writeLine = [&](std::string_view line) { logText += line; };
     const auto reload = [&] {
         logText.clear();

@@ -419,7 +419,7 @@ TEST_CASE("friends do not wait longer for a busy server than strangers who came 
 TEST_CASE("the log says when players have to wait for a server, and when that is over") {
     World world;
     std::vector<std::string> lines;
-    world.server.log.logLevel = LogLevel::Warning;
+    world.server.log.logLevel = LogLevel::Info;
     world.server.log.writeLine = [&](std::string_view line) { lines.emplace_back(line); };
     const auto play = [&](int seconds, int waitingSecondsInTen) {
         for (int second = 0; second < seconds; ++second, world.server.MoveClock(1))

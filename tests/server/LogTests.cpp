@@ -4,7 +4,7 @@
 // Collects what a game server logs.
 struct LoggingWorld : World {
     LoggingWorld() {
-        server.log.logLevel = LogLevel::Warning;
+        server.log.logLevel = LogLevel::Info;
         server.log.writeLine = [this](std::string_view line) { lines.emplace_back(line); };
     }
     std::vector<std::string> TakeLines() { return std::exchange(lines, {}); }

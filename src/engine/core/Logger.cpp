@@ -9,6 +9,10 @@ void Logger::LogDebug(std::string_view message, SourceLocation location) const {
     Log(LogLevel::Debug, message, location);
 }
 
+void Logger::LogInfo(std::string_view message, SourceLocation location) const {
+    Log(LogLevel::Info, message, location);
+}
+
 void Logger::LogWarning(std::string_view message, SourceLocation location) const {
     Log(LogLevel::Warning, message, location);
 }
@@ -32,7 +36,7 @@ void Logger::Log(LogLevel level, std::string_view message, const SourceLocation&
     if (!context.empty()) line += context + ": ";
     line += message;
     if (writeLine) return writeLine(line);
-    static constexpr const char* levelNames[] = {"debug", "warning", "error"};
+    static constexpr const char* levelNames[] = {"debug", "info", "warning", "error"};
     const std::time_t now = std::time(nullptr);
     std::tm time{};
     char timestamp[32];

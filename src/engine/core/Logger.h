@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-enum class LogLevel { Debug, Warning, Error };
+enum class LogLevel { Debug, Info, Warning, Error };
 
 // Writes the log of a client or a server. By default, it writes only errors.
 class Logger {
@@ -14,6 +14,8 @@ public:
 
     void LogDebug(std::string_view message,
                   SourceLocation location = SourceLocation::current()) const;
+    void LogInfo(std::string_view message,
+                 SourceLocation location = SourceLocation::current()) const;
     void LogWarning(std::string_view message,
                     SourceLocation location = SourceLocation::current()) const;
     void LogError(std::string_view message,
