@@ -28,6 +28,12 @@ TEST_CASE("players keep their account when its folder moves, and have one for ea
     CHECK(StoredAccount(data) == "ann");
     CHECK(std::filesystem::exists(data / "photo"));
 
+    // Another server must not get the account, although the old folder still exists.
+    const auto secondFolder = prepareFolder("second server");
+    CHECK(StoredAccount(secondFolder) == "");
+    setAccount(secondFolder, "ann at the second server");
+    CHECK(prepareFolder("second server") == secondFolder);
+
     // The folder is only copied once.
     std::filesystem::remove(data / "photo");
     CHECK(prepareFolder("key") == data);
@@ -39,4 +45,13 @@ TEST_CASE("players keep their account when its folder moves, and have one for ea
     std::filesystem::remove_all(saves);
     CHECK(prepareFolder("key") == data);
     CHECK(prepareFolder("other server") != data);
+}
+
+TEST_CASE("players can use the old folder if it cannot be copied, for example on a full disk") {
+    const TestFolder folder;
+    const auto saves = folder.path / "saves";
+    Storage(saves, Logger()).SetString(SimulatedHostApp::accountKey, "ann");
+    folder.Write("file", "");
+    CHECK(PrepareDataFolder(folder.path / "file", "key", saves) == saves);
+    CHECK(StoredAccount(PrepareDataFolder(folder.path / "system", "key", saves)) == "ann");
 }

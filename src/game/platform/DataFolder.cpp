@@ -13,17 +13,37 @@ static std::string ReadAccountName(const fs::path& folder) {
     return Storage(folder, log).GetString(SimulatedHostApp::accountKey);
 }
 
+// Returns whether the old folder belongs to this server. That is the first one with which a newer
+// version of the game has found the folder.
+static bool IsFromServer(const fs::path& oldFolder, const std::string& server) {
+    constexpr const char* key = "server";
+    const Logger log;
+    Storage storage(oldFolder, log);
+    if (!storage.HasKey(key)) storage.SetString(key, server);
+    return storage.GetString(key) == server;
+}
+
 fs::path PrepareDataFolder(const fs::path& systemFolder, std::string_view signInKey,
                            const fs::path& oldFolder) {
-    const fs::path folder = systemFolder / SHA256(signInKey).substr(0, 16);
+    const std::string server = SHA256(signInKey).substr(0, 16);
+    const fs::path folder = systemFolder / server;
     const std::string oldAccount = ReadAccountName(oldFolder), account = ReadAccountName(folder);
-    if (oldAccount.empty() || account == oldAccount) return folder;
+    if (oldAccount.empty() || !IsFromServer(oldFolder, server) || account == oldAccount)
+        return folder;
     if (!account.empty()) return oldFolder;
-    // Rename the complete copy at the end. If the game is closed earlier, it copies again later.
     const fs::path copy = folder.string() + "-copy";
-    fs::create_directories(systemFolder);
-    fs::copy(oldFolder, copy, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
-    fs::remove_all(folder);
-    fs::rename(copy, folder);
-    return folder;
+    try {
+        // Rename the complete copy at the end. If the game is closed earlier, it copies again
+        // later.
+        fs::create_directories(systemFolder);
+        fs::copy(oldFolder, copy,
+                 fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+        fs::remove_all(folder);
+        fs::rename(copy, folder);
+        return folder;
+    } catch (const fs::filesystem_error&) {  // such as a full disk
+        std::error_code ignoredError;
+        fs::remove_all(copy, ignoredError);
+        return oldFolder;
+    }
 }

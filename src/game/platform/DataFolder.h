@@ -8,8 +8,8 @@
 // SignInKey, which stays the same when the address changes.
 //
 // Older versions of the game stored the data in `oldFolder`. It is copied when a newer version
-// starts for the first time. If the new folder belongs to another account, the player continues
-// with the old one.
+// starts for the first time. If this fails, or if the new folder belongs to another account, the
+// player continues with the old folder.
 std::filesystem::path PrepareDataFolder(const std::filesystem::path& systemFolder,
                                         std::string_view signInKey,
                                         const std::filesystem::path& oldFolder);
