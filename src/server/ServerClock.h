@@ -11,25 +11,31 @@ struct ServerClock {
     std::int64_t Now() const { return (frozenTime ? frozenTime : std::time(nullptr)) + offset; }
 
     // Returns a time in seconds for timeouts and durations. It never goes back, even if the
-    // machine's clock is set back.
+    // machine's clock is set back. If the server could not run for a while, for example because of
+    // a slow disk, it hardly moves on: requests that had to wait are then not too late.
     std::int64_t MonotonicSeconds() const {
-        const std::int64_t now = Now();
-        elapsedSeconds += std::max<std::int64_t>(now - std::exchange(lastReturnedTime, now), 0);
+        constexpr std::int64_t maxStep = 2;  // the server calls this at least once a second
+        const std::int64_t realTime = Now() - offset;
+        elapsedSeconds +=
+            std::clamp<std::int64_t>(realTime - std::exchange(lastRealTime, realTime), 0, maxStep);
+        elapsedSeconds += std::max<std::int64_t>(offset - std::exchange(lastOffset, offset), 0);
         return elapsedSeconds;
     }
 
     // Stops the clock for as long as this object exists, so that everything in a request happens in
     // the same second.
     struct FreezeTime {
-        explicit FreezeTime(ServerClock& clock) : clock(clock) {
-            clock.frozenTime = std::time(nullptr);
+        explicit FreezeTime(ServerClock& clock, std::time_t time = std::time(nullptr))
+            : clock(clock) {
+            clock.frozenTime = time;
         }
         ~FreezeTime() { clock.frozenTime = 0; }
         ServerClock& clock;
     };
 
 private:
-    std::time_t frozenTime = 0;                 // 0 while the clock is running
-    mutable std::int64_t lastReturnedTime = 0;  // time of the last call of MonotonicSeconds
-    mutable std::int64_t elapsedSeconds = 0;    // what MonotonicSeconds has returned last
+    std::time_t frozenTime = 0;  // 0 while the clock is running
+    // The real time and the offset at the last call of MonotonicSeconds, and what it has returned.
+    mutable std::int64_t lastRealTime = std::time(nullptr), lastOffset = 0,
+                         elapsedSeconds = lastRealTime;
 };

@@ -226,6 +226,22 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");
 }
 
+TEST_CASE("after the game server has stood still, requests that had to wait are not too late") {
+    MatchmakingWorld lobby;
+    GameServer& server = lobby.server;
+    lobby.RegisterBattleServer();
+    const std::string ticket = lobby.ann.SearchMatch();
+    lobby.bob.SearchMatch();
+    const std::string room = lobby.receivedBattleSetups.at(0).matchRoomId;
+    // For example, the disk was slow. Meanwhile, the battle server has opened the battle.
+    lobby.frozenTime.emplace(server.clock, std::time(nullptr) + 60);
+    const std::string report = records::ToForm(BattleReportRequest{"hosts", {room, 7000}});
+    server.HandleRequest({"POST", BattleReportRequest::path, "", "", report});
+    const MatchTicket match = lobby.ann.SendRequest(GetTicketRequest{ticket});
+    REQUIRE(match.assignment);
+    CHECK(match.assignment->ip == "127.0.0.9");
+}
+
 TEST_CASE("a player who leaves a match gets a penalty, unless the battle has failed") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
