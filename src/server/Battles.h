@@ -91,7 +91,8 @@ private:
     std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs
     struct AliveReport {
         std::int64_t receivedAt = 0;
-        bool isFull = false;  // see BattleServerAliveRequest
+        // Since when it has been full, without asking for a battle; see BattleServerAliveRequest.
+        std::optional<std::int64_t> fullSince;
     };
     // The latest report of each battle server. The keys are IDs. Older battle servers send none.
     std::map<std::string, AliveReport> aliveReports;

@@ -405,6 +405,26 @@ TEST_CASE("two battle servers at the same address each get matches") {
     CHECK(lobby.receivedBattleSetups.size() == 4);
 }
 
+TEST_CASE("players do not wait for ever if a battle server hangs and reports that it is full") {
+    MatchmakingWorld lobby;
+    const auto report = [&] {
+        lobby.server.battles.HandleAliveReport({.id = "9", .isFull = true});
+    };
+    const auto findsBattle = [&] {
+        const std::string ticket = lobby.ann.SearchMatch();
+        lobby.bob.SearchMatch();
+        lobby.KeepSearching({&lobby.ann, &lobby.bob}, 8);
+        return lobby.GetTicketStatus(lobby.ann, ticket) != "created";
+    };
+    report();
+    CHECK(!findsBattle());
+    for (int seconds = 0; seconds < hour; seconds += 20) {
+        lobby.server.MoveClock(20);
+        report();
+    }
+    CHECK(findsBattle());
+}
+
 TEST_CASE("friends do not wait longer for a busy server than strangers who came later") {
     MatchmakingWorld lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
