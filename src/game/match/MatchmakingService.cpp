@@ -141,9 +141,9 @@ static std::string GetBattleVersion(const App& app) {
 
 // Asks the game server to create a search, and polls it until it ends.
 Task<> MatchmakingService::Search(CreateTicketRequest request) {
+    request.battleVersion = GetBattleVersion(app);
     // The player fights with the equipment that the game server knows. So the search starts when
     // all changes of the account have been sent, or after a timeout.
-    request.battleVersion = GetBattleVersion(app);
     const double deadline = app.loop.clock.realTime + api.timeout;
     co_await Until(app.loop, [=, this] {
         return app.Get<Account>().HasNonePending() || app.loop.clock.realTime > deadline;
