@@ -261,8 +261,9 @@ Task<> RandomPlayer::FinishBattle() {
     }
     evening.Log(name + " goes home");
     me.scenes.GoScene(LoadType::MAIN);
-    co_await Until(me.app.loop, [&me] { return me.scenes.IsHome(); });
-    if (!me.data.me) co_return;  // signed out in the meantime
+    // The other phone may sign this one out in the meantime. It then opens the login screen.
+    co_await Until(me.app.loop, [&me] { return me.scenes.IsHome() || !me.data.me; });
+    if (!me.data.me) co_return;
     // This also reloads the player's rank. Before that, the client sends the result of a duel.
     me.account.RequestReload();
     me.payService.ShowNewPurchases();
