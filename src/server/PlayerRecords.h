@@ -24,10 +24,9 @@ struct PlayerDay {              // what a player has done since the start of the
     bool hasDuelReward = false;  // whether the player has claimed the daily reward for won duels
     std::int32_t contributions = 0;  // how often the player has contributed to the guild's reward
     bool hasAttackedGuild = false;
-    std::int32_t reports = 0;   // number of complaints that the player has made about others
-    std::int32_t logLines = 0;  // number of log lines that the player's client has sent
+    std::int32_t reports = 0;  // number of complaints that the player has made about others
     RECORD(PlayerDay, end, gemCases, snowballWins, enemies, enemiesFor, hasDuelReward,
-           contributions, hasAttackedGuild, reports, logLines)
+           contributions, hasAttackedGuild, reports)
 };
 
 // The latest ranked duel that a player has started.

@@ -62,11 +62,15 @@ static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecor
     return Ok{};
 }
 
-static Reply<> LogClientMessage(GameServer& server, PlayerRecord& caller,
+static Reply<> LogClientMessage(GameServer& server, const PlayerRecord& caller,
                                 const LogServerRequest& request) {
     constexpr std::size_t maxBytes = 2000;
-    constexpr int maxPerDay = 200;
-    if (++caller.day.logLines > maxPerDay) return Refusal{"ExceedTheLimit"};
+    // All players together can write six lines a minute. A limit for each of them would not protect
+    // the disk from somebody with many accounts.
+    constexpr int allPlayers = 0, cost = 10;
+    if (!server.backgroundLimiters[request.path].TryConsumeLimit(
+            allPlayers, server.clock.MonotonicSeconds(), cost))
+        return Refusal{"ExceedTheLimit"};
     std::string line = request.content.substr(0, maxBytes);
     std::ranges::replace_if(
         line, [](unsigned char c) { return c < ' '; }, ' ');

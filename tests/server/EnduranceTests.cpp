@@ -29,7 +29,8 @@ TEST_CASE("endlessly repeated requests fill neither the server's disk nor its me
         ann.TrySend(WechatPrepayRequest{});
     }
     CHECK(ann.GetRefusal(ReportRequest{bob.id, "again"}) == "ExceedTheLimit");
-    CHECK(ann.GetRefusal(LogServerRequest{"again"}) == "ExceedTheLimit");
+    ann.TrySend(LogServerRequest{"again"});
+    CHECK(bob.GetRefusal(LogServerRequest{"again"}) == "ExceedTheLimit");
     CHECK(world.server.database.QueryValue<int>("SELECT count(*) FROM report") < 100);
     CHECK(world.server.database.QueryValue<int>("SELECT count(*) FROM payOrder") <= 100);
     world.server.MoveClock(day);
