@@ -25,6 +25,8 @@ Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::s
 
 Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
     const InviteApprovedRequest request{std::move(idInvite)};
-    // If the friend has already left the team again, the player is not told anything.
-    return WithErrorToast(Call(request), "好友加入遇到了一些问题……", {{"InviteExpired", ""}});
+    // If the friend has already left the team again, or if the player has just signed out, there is
+    // no message.
+    return WithErrorToast(Call(request), "好友加入遇到了一些问题……",
+                          {{"InviteExpired", ""}, {"NotSignedIn", ""}});
 }
