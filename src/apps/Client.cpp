@@ -1,5 +1,7 @@
 #include <SDL.h>
 
+#include <cstdlib>
+
 #include "apps/CommandLine.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
@@ -18,6 +20,9 @@
 // Returns the folder for the data of players who have not selected one.
 static std::filesystem::path FindDataFolder() {
     const std::filesystem::path oldFolder = ResourceFolder().parent_path() / "saves/client";
+    // SDL would use the root folder, which all users of the machine share.
+    if (const char* folder = std::getenv("XDG_DATA_HOME"); folder && !*folder)
+        unsetenv("XDG_DATA_HOME");
     const std::unique_ptr<char, decltype(&SDL_free)> systemFolder(SDL_GetPrefPath("", "chengyu"),
                                                                   SDL_free);
     if (!systemFolder) return oldFolder;
