@@ -24,32 +24,33 @@ TEST_CASE("owner: reports are listed with names, and cannot control the terminal
     ann.SendRequest(ReportRequest{bob.id, "\nyou \x1b[2Jare\u009b2J\nslow", 0});
     bob.SendRequest(ReportRequest{ann.id, "", 1});
     const std::string
-        aboutBob = "2026-06-10 12:00:00  1 (ann) about 2 (bob)\n    you [2Jare2J\n    slow\n",
-        aboutAnn = "2026-06-10 12:00:00  2 (bob) about 1 (ann), idle in battle\n";
+        aboutBob =
+            "2026-06-10 12:00:00  10001 (ann) about 10002 (bob)\n    you [2Jare2J\n    slow\n",
+        aboutAnn = "2026-06-10 12:00:00  10002 (bob) about 10001 (ann), idle in battle\n";
     CHECK(Run(world, {"reports"}) == aboutBob + aboutAnn);
-    CHECK(Run(world, {"player", "2"}).ends_with("\n\n" + aboutBob));
+    CHECK(Run(world, {"player", "10002"}).ends_with("\n\n" + aboutBob));
 }
 
 TEST_CASE("owner: players can be found, banned and muted, also while they are online") {
     World world;
     TestPlayer ann(world, "小满"), bob(world, "小满满");
     bob.PollNotices();
-    CHECK(Run(world, {"find", "满"}) == "1 (小满)\n2 (小满满), online\n");
-    CHECK(Run(world, {"ban", "2"}) == "2 (小满满), online, banned\n");
+    CHECK(Run(world, {"find", "满"}) == "10001 (小满)\n10002 (小满满), online\n");
+    CHECK(Run(world, {"ban", "10002"}) == "10002 (小满满), online, banned\n");
     CHECK(bob.GetNotices() == std::vector<std::string>{"accountChanged"});
     CHECK(bob.GetRefusal(SetMedalRequest{}) == "Banned");
-    Run(world, {"unban", "2"});
+    Run(world, {"unban", "10002"});
     CHECK(bob.GetRefusal(SetMedalRequest{}) != "Banned");
     const PushRequest message{ann.id};
-    Run(world, {"mute", "2"});
+    Run(world, {"mute", "10002"});
     CHECK(bob.GetRefusal(message) == "IsInBanProfileList");
-    Run(world, {"unmute", "2"});
+    Run(world, {"unmute", "10002"});
     CHECK(bob.GetRefusal(message) == "NoFriend");
     for (const OwnerCommand& invalid : {OwnerCommand{""},
                                         {"ban"},
-                                        {"ban", "3"},
-                                        {"ban", "2x"},
-                                        {"ban", "1", "2"},
+                                        {"ban", "2"},
+                                        {"ban", "10002x"},
+                                        {"ban", "10001", "10002"},
                                         {"remove-photo", "1_1"}})
         CHECK_THROWS_AS(Run(world, invalid), std::invalid_argument);
 }
@@ -57,7 +58,8 @@ TEST_CASE("owner: players can be found, banned and muted, also while they are on
 TEST_CASE("owner: a player who has lost an account gets it back") {
     World world;
     TestPlayer ann(world, "old computer"), stranger(world, "new computer");
-    CHECK(Run(world, {"give-back", "1", "2"}).ends_with("and is then 1 (old computer)\n"));
+    CHECK(Run(world, {"give-back", "10001", "10002"})
+              .ends_with("and is then 10001 (old computer)\n"));
     CHECK(ann.GetRefusal(InfoMeRequest{}) == "NotSignedIn");
     CHECK(stranger.GetRefusal(InfoMeRequest{}) == "NotSignedIn");
     CHECK(TestPlayer(world, "new computer", KeepInitialProfile{}).id == ann.id);
@@ -74,8 +76,9 @@ TEST_CASE("owner: a removed photo is replaced in the profile and in guilds") {
     });
     ann.SendRequest(GuildCreateRequest{"梦", {}, "1_1"});
     ann.PollNotices();
-    CHECK(Run(world, {"player", "1"}).find("photos: 1_1\nguild: 梦, led by 1, photo: 1_1") !=
-          std::string::npos);
+    CHECK(
+        Run(world, {"player", "10001"}).find("photos: 1_1\nguild: 梦, led by 10001, photo: 1_1") !=
+        std::string::npos);
     Run(world, {"remove-photo", "1_1"});
     CHECK(ann.GetNotices() == std::vector<std::string>{"imageBan1_1", "accountChanged"});
     CHECK(ann.GetAccount().profile.image1 == "Ban");
