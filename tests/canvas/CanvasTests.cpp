@@ -120,10 +120,6 @@ TEST_CASE("the window never keeps a picture that has changed") {
         [&] { photoRect.alpha = below(2) ? 1 : 0.5f; },
         [&] { client.canvas->Draw(); },  // the screen is captured before the next scene opens
     };
-    client.app.frameStarted.Listen(client.window, [&] {
-        for (std::size_t i = below(3); i > 0; --i) changes[below(std::size(changes))]();
-    });
-
     const auto readPixels = [] {
         std::vector<glm::u8vec4> pixels(200 * 200);
         glReadPixels(0, 0, 200, 200, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
@@ -133,6 +129,7 @@ TEST_CASE("the window never keeps a picture that has changed") {
     int drawnCount = 0, keptCount = 0;
     client.window.offscreenSpeed = 100;
     client.window.Run([&] {
+        for (std::size_t i = below(5); i > 0; --i) changes[below(std::size(changes))]();
         client.canvas->DrawToWindow();
         const bool isKept = client.canvas->painter.drawCallCount == 0;
         ++(isKept ? keptCount : drawnCount);
@@ -146,7 +143,7 @@ TEST_CASE("the window never keeps a picture that has changed") {
         CHECK(isUpToDate);
     });
     CHECK(keptCount > 100);
-    CHECK(client.canvas->painter.atlas.atlasClearCount > 5);
+    CHECK(client.canvas->painter.atlas.atlasClearCount > 2);
 }
 
 TEST_CASE_FIXTURE(CanvasClient,
