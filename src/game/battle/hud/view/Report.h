@@ -1,9 +1,8 @@
 #pragma once
 #include <string>
 
-#include "game/account/requests/SocialRequests.h"
-
 class App;
+enum class ReportReason;
 
 // Reports the companion to the game server, with their chat messages from this battle.
 void SendReport(App& app, ReportReason reason);

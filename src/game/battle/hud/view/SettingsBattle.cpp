@@ -4,6 +4,7 @@
 #include "engine/screen/Window.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"
+#include "game/account/requests/SocialRequests.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/PlayerAttributes.h"
