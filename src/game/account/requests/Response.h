@@ -39,7 +39,7 @@ struct RequestId {
     static constexpr int sessionFactor = 1'000'000;
     // Returns whether the same running app has sent both requests.
     bool IsFromSameSession(RequestId other) const {
-        return (deed - other.deed) % sessionFactor == 0;
+        return deed % sessionFactor == other.deed % sessionFactor;
     }
     // Returns whether this ID was created after `earlier`, by the same running app.
     bool IsLaterInSession(RequestId earlier) const {
