@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+struct evbuffer;
+struct evbuffer_file_segment;
+
+// Keeps large responses in temporary files while they are sent, so that slow clients take up less
+// memory. Clients that fetch the same content at the same time share one file.
+class LargeResponseFiles {
+public:
+    static constexpr std::size_t minBytesToSendFromFile = 64 << 10;
+
+    void AppendResponse(evbuffer* output, std::string_view response, bool isEncrypted);
+
+private:
+    static evbuffer_file_segment* WriteResponseToFile(std::string_view response);
+
+    std::unordered_map<std::string, evbuffer_file_segment*> responseFilesBySha256;
+};
