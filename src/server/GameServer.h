@@ -23,6 +23,7 @@
 class SerializedReply;
 class Settings;
 class Tables;
+class WorkerThread;
 
 // The request that the game server handles now. Between two requests, all fields are empty.
 struct CurrentRequest {
@@ -47,6 +48,7 @@ public:
         bool isProduction = IsShippingBuild();
     };
     GameServer(const Options& options, const Tables& tables, const Settings& settings);
+    ~GameServer();
 
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
@@ -131,6 +133,7 @@ private:
     // When Update last ran the tasks that are due once a second; 0 makes them due now.
     std::int64_t updatedAt = 0;
     std::optional<OwnerSocket> ownerSocket;
+    const std::unique_ptr<WorkerThread> worker;
     std::unique_ptr<TlsConnections> tls;  // null without a certificate: the server uses plain HTTP
     HttpServer httpServer;  // declared last, because its handlers use the other members
 };

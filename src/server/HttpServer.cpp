@@ -24,7 +24,6 @@
 #include "server/IncomingRequests.h"
 #include "server/LargeResponseFiles.h"
 #include "server/TlsConnections.h"
-#include "server/WorkerThread.h"
 
 static constexpr std::size_t maxHeaderBytes = 8 << 10;
 static constexpr int idleTimeout = 60;
@@ -56,7 +55,6 @@ struct HttpServer::Impl {
     LargeResponseFiles largeResponses;
     EventBasePtr eventBase = CreateEventBase();
     std::unique_ptr<evhttp, decltype(&evhttp_free)> http{evhttp_new(eventBase.get()), evhttp_free};
-    WorkerThread worker;
     std::deque<std::function<void()>> descriptorCallbacks;  // see WatchDescriptor
     std::vector<EventPtr> events;  // timers, signals and watched descriptors, for `eventBase`
     EventPtr tickEvent{nullptr, event_free};
@@ -169,7 +167,6 @@ void HttpServer::StartTimers() {
         server->CloseIdleConnections();
         evconnlistener_enable(server->impl->listener);
     });
-    WatchDescriptor(impl->worker.workFinishedEventFd, [this] { impl->worker.RunContinuations(); });
 }
 
 void HttpServer::WatchDescriptor(int descriptor, std::function<void()> callback) {
@@ -288,10 +285,6 @@ void HttpServer::WatchForDisconnect(const std::shared_ptr<PendingRequest>& pendi
         event_new(impl->eventBase.get(), socket, eventFlags, checkConnection, this), event_free);
     event_add(disconnectEvent.get(), nullptr);
     impl->longPolls.emplace(socket, Impl::LongPoll{pendingRequest, std::move(disconnectEvent)});
-}
-
-void HttpServer::RunInWorker(std::function<Continuation()> work) {
-    impl->worker.QueueWork(std::move(work));
 }
 
 void HttpServer::Poll() { event_base_loop(impl->eventBase.get(), EVLOOP_NONBLOCK); }

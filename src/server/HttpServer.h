@@ -52,11 +52,6 @@ public:
     std::function<std::int32_t(std::string_view method, std::string_view address)>
         findPhotoUploader;
 
-    using Continuation = std::function<void()>;
-    // Runs `work` in a background thread, one call at a time. Then runs the continuation that
-    // `work` returns, in the thread that handles the requests. Neither may throw an exception.
-    void RunInWorker(std::function<Continuation()> work);
-
     // Calls `callback`, in the thread that handles the requests, whenever there is something to
     // read from this file descriptor.
     void WatchDescriptor(int descriptor, std::function<void()> callback);
