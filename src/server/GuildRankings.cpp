@@ -3,7 +3,6 @@
 #include <limits>
 #include <utility>
 
-#include "game/account/requests/Response.h"
 #include "server/Database.h"
 #include "server/GuildMatchups.h"
 
@@ -52,15 +51,6 @@ std::vector<GuildRankings::Guild> GuildRankings::ReadGuilds(std::int32_t firstId
              state.season, minScore, firstId, lastId))
         guilds.push_back({{score, id}, members >= defendersPerGuild});
     return guilds;
-}
-
-std::vector<Ranking::Entry> GuildRankings::GetPage(std::int64_t firstIndex) const {
-    const std::int64_t begin = std::max<std::int64_t>(firstIndex, 0),
-                       end = std::min<std::int64_t>(begin + listPageSize, GetRanking().Size());
-    std::vector<Ranking::Entry> page;
-    for (std::int64_t index = begin; index < end; ++index)
-        page.push_back(GetRanking()[static_cast<int>(index)]);
-    return page;
 }
 
 std::optional<Ranking::Entry> GuildRankings::FindEntry(std::int32_t id) const {

@@ -17,8 +17,6 @@ public:
     explicit GuildRankings(Database& database);  // reads all guilds
 
     const Ranking& GetRanking() const { return state.ranked.all; }
-    // Returns one page of the ranking. `firstIndex` is the number of better guilds.
-    std::vector<Ranking::Entry> GetPage(std::int64_t firstIndex) const;
     // Returns the guild's entry in the ranking, or nothing if the guild does not exist.
     std::optional<Ranking::Entry> FindEntry(std::int32_t guild) const;
     void SetScore(std::int32_t guild, int score);

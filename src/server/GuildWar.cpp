@@ -27,7 +27,8 @@ static Guild4Pk DescribeRankedGuild(GameServer& server, const Ranking::Entry& en
 
 static std::vector<Guild4Pk> GuildsRankedAfter(GameServer& server, int rank) {
     std::vector<Guild4Pk> rows;
-    for (const Ranking::Entry& entry : server.guildRankings.GetPage(rank))
+    for (const Ranking::Entry& entry :
+         server.guildRankings.GetRanking().GetEntries(rank, listPageSize))
         rows.push_back(DescribeRankedGuild(server, entry, ++rank));
     return rows;
 }

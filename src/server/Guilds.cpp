@@ -291,8 +291,8 @@ static Reply<GuildDetail> GetGuildDetail(GameServer& server, const PlayerRecord&
 static Reply<GuildsResponse> ListGuilds(GameServer& server, const PlayerRecord& caller,
                                         const GuildsListGetRequest& request) {
     GuildsResponse list;
-    for (const auto& [score, id] :
-         server.guildRankings.GetPage(std::int64_t(listPageSize) * request.page)) {
+    for (const auto& [score, id] : server.guildRankings.GetRanking().GetEntries(
+             std::int64_t(listPageSize) * request.page, listPageSize)) {
         Guild guild = *FindGuild(server.database, id);
         guild.applyStatus = GetApplicationStatus(server.database, id, caller.Id());
         list.guilds.push_back(guild);

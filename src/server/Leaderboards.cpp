@@ -67,10 +67,9 @@ static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerR
                                                      : leaderboard.CountAbove(me->score));
         response.myValue = me->score;
     }
-    const std::int64_t pageSize = leaderboardPageSize, begin = page * pageSize,
-                       end = std::min<std::int64_t>(begin + pageSize, leaderboard.Size());
-    for (std::int64_t index = begin; index < end; ++index)
-        AddLeaderboardRow(server, caller, leaderboard[static_cast<int>(index)], field, response);
+    for (const Ranking::Entry& entry :
+         leaderboard.GetEntries(std::int64_t(leaderboardPageSize) * page, leaderboardPageSize))
+        AddLeaderboardRow(server, caller, entry, field, response);
     return response;
 }
 

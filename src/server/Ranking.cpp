@@ -27,6 +27,15 @@ const Ranking::Entry& Ranking::operator[](int index) const {
     return (*block->entries)[index - block->Begin()];
 }
 
+std::vector<Ranking::Entry> Ranking::GetEntries(std::int64_t firstIndex, int count) const {
+    const std::int64_t begin = std::clamp<std::int64_t>(firstIndex, 0, Size()),
+                       end = std::min<std::int64_t>(begin + count, Size());
+    std::vector<Entry> entries;
+    for (std::int64_t index = begin; index < end; ++index)
+        entries.push_back((*this)[static_cast<int>(index)]);
+    return entries;
+}
+
 int Ranking::CountBefore(const Entry& entry) const {
     const std::size_t index = FindBlock(entry);
     if (index == blocks.size()) return Size();

@@ -25,6 +25,8 @@ public:
 
     int Size() const { return blocks.empty() ? 0 : blocks.back().end; }
     const Entry& operator[](int index) const;  // 0 is the best entry
+    // Returns up to `count` entries, starting with the one at this index.
+    std::vector<Entry> GetEntries(std::int64_t firstIndex, int count) const;
     // Returns how many entries are better than this one, which need not be in the ranking.
     int CountBefore(const Entry& entry) const;
     int CountAbove(std::int32_t score) const;  // returns how many entries have a higher score

@@ -34,10 +34,9 @@ static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int 
     const Ranking& ranking =
         server.players.rankings.GetRanking(RankedBy::SeasonScore, GetSeasonAt(now).id);
     std::vector<SeasonalRankInfo> rows;
-    for (; count > 0 && rank < ranking.Size(); --count, ++rank) {
-        const auto& [score, id] = ranking[rank];
+    for (const auto& [score, id] : ranking.GetEntries(rank, count)) {
         const PlayerSummary player = server.players.ReadSummary(id);
-        rows.push_back({id, rank + 1, player.name, player.image, score, now < player.card});
+        rows.push_back({id, ++rank, player.name, player.image, score, now < player.card});
     }
     return rows;
 }

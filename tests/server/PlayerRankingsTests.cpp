@@ -6,12 +6,6 @@ namespace {
 
 using Entries = std::vector<Ranking::Entry>;
 
-Entries GetEntries(const Ranking& ranking) {
-    Entries entries;
-    for (int i = 0; i < ranking.Size(); ++i) entries.push_back(ranking[i]);
-    return entries;
-}
-
 // Sorts all players. Takes a query for their values and IDs.
 template <class... Values>
 Entries SortPlayers(Database& database, const std::string& query, const Values&... values) {
@@ -33,7 +27,7 @@ constexpr int provinces = 3;
 bool HasCorrectRankings(Database& database, const PlayerRankings& rankings) {
     bool isCorrect = true;
     const auto check = [&](const Ranking& ranking, const Entries& expected) {
-        isCorrect = isCorrect && GetEntries(ranking) == expected;
+        isCorrect = isCorrect && ranking.GetEntries(0, ranking.Size()) == expected;
     };
     for (const auto& [value, column] : rankedColumns) {
         const std::string visible = " FROM player WHERE isListed",
