@@ -249,6 +249,22 @@ TEST_CASE_FIXTURE(
     CHECK(ann.matchmaking->buttonState.Get() == MatchButtonState::Matching);
 }
 
+TEST_CASE_FIXTURE(TwoFriends,
+                  "teams: a player reads nothing if a friend joins and leaves again at once") {
+    Invite();
+    ann.shownMessages.toasts.clear();
+    bool hasLeft = false;
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
+        if (path == InviteApprovedRequest::path && !std::exchange(hasLeft, true))
+            TestPlayer(world, "bob", KeepInitialProfile{}).SendRequest(InviteClearRequest{});
+        return Delivery::Delivered;
+    };
+    bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
+    Play(3);
+    REQUIRE(hasLeft);
+    CHECK(ann.shownMessages.toasts == std::vector<std::string>{});
+}
+
 TEST_CASE_FIXTURE(
     TwoFriends,
     "teams: if a player cannot start a battle, the friend can start one right afterwards") {
