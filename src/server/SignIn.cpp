@@ -50,7 +50,7 @@ static std::int64_t GetNetworkOf(std::string address) {
 
 // Whoever has the key can create any number of accounts. So each network can only sign in 240 times
 // at once, which is enough for a school, and then once every ten seconds.
-static bool IsWithinSignInLimit(GameServer& server) {
+static bool TryConsumeSignInLimit(GameServer& server) {
     constexpr int secondsPerSignIn = 10;
     return !server.isProduction ||
            server.signInLimiter.TryConsumeLimit(GetNetworkOf(server.currentRequest.clientAddress()),
@@ -68,7 +68,7 @@ static std::optional<Refusal> FindRefusal(GameServer& server, const std::string&
         server.activityLog.AddRefusedSignIn("wrong SignInKey");
         return Refusal{"NoValidToken", 403};
     }
-    if (!IsWithinSignInLimit(server)) {
+    if (!TryConsumeSignInLimit(server)) {
         server.activityLog.AddRefusedSignIn("too many from one address");
         return Refusal{"TooManyRequests", 429};
     }
