@@ -27,10 +27,8 @@ GuildRankings::GuildRankings(Database& database) : database(database) {
     state.day =
         database.QueryValue<std::int64_t>("SELECT day FROM meeting ORDER BY id DESC LIMIT 1")
             .value_or(0);
-    for (const Guild& guild : ReadGuilds(1, std::numeric_limits<std::int32_t>::max())) {
+    for (const Guild& guild : ReadGuilds(1, std::numeric_limits<std::int32_t>::max()))
         state.ranked.Add(guild);
-        state.atSeasonStart.Add({{minScore, guild.entry.id}, guild.isComplete});
-    }
     // The previous server may have ended before it had paired all guilds.
     if (state.day == 0 || readSetting("warPairing") != state.day) return;
     state.unpaired = state.ranked;
@@ -72,13 +70,11 @@ void GuildRankings::ChangeGuild(std::int32_t id, const std::function<void()>& ch
     bool wasUnpaired = false;
     for (const Guild& guild : ReadGuilds(id, id)) {
         newState.ranked.Remove(guild.entry);
-        newState.atSeasonStart.Remove({minScore, id});
         wasUnpaired = newState.unpaired.Remove(guild.entry);
     }
     change();
     for (const Guild& guild : ReadGuilds(id, id)) {
         newState.ranked.Add(guild);
-        newState.atSeasonStart.Add({{minScore, id}, guild.isComplete});
         if (wasUnpaired) newState.unpaired.Add(guild);
     }
 }
@@ -90,11 +86,17 @@ void GuildRankings::SetScore(std::int32_t guild, int score) {
     });
 }
 
+static Ranking ResetScores(const Ranking& guilds) {
+    std::vector<Ranking::Entry> entries = guilds.GetEntries(0, guilds.Size());
+    for (Ranking::Entry& guild : entries) guild.score = GuildRankings::minScore;
+    return Ranking(std::move(entries));
+}
+
 void GuildRankings::StartSeason(std::int32_t season) {
     database.Execute("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
     State& newState = GetStateForUpdate();
     newState.season = season;
-    newState.ranked = newState.atSeasonStart;
+    newState.ranked = {ResetScores(newState.ranked.all), ResetScores(newState.ranked.complete)};
 }
 
 void GuildRankings::StartDay(std::int64_t day) {

@@ -55,8 +55,7 @@ private:
     };
     struct State {
         GuildLists ranked;
-        GuildLists atSeasonStart;  // the same guilds, but all have the lowest score
-        GuildLists unpaired;       // the guilds that are not paired yet today
+        GuildLists unpaired;  // the guilds that are not paired yet today
         std::int32_t season = 0;
         std::int64_t day = 0;
     };
