@@ -241,6 +241,12 @@ static constexpr const char* migrations[] = {
     ALTER TABLE guild ADD COLUMN warSeason INTEGER NOT NULL DEFAULT 0;
     UPDATE guild SET warSeason = setting.value FROM setting WHERE setting.name = 'warSeason';
 )",
+    // What remains of a guild's matchups when they are deleted: the day of the last one with an
+    // opponent, and the times of the last attacks against the guild as a JSON array.
+    R"(
+    ALTER TABLE guild ADD COLUMN lastOpponentDay INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE guild ADD COLUMN oldAttacks TEXT NOT NULL DEFAULT '[]';
+)",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

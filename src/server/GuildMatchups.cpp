@@ -1,6 +1,7 @@
 #include "server/GuildMatchups.h"
 
 #include "engine/records/Json.h"
+#include "game/account/requests/GuildWarRequests.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GameDay.h"
 #include "game/equipment/EquipmentChanges.h"
@@ -174,7 +175,9 @@ void EndMatchupIfOver(GameServer& server, GuildMatchup& matchup) {
 bool HasHadGuildWarOpponent(Database& database, std::int32_t guild, std::int64_t since) {
     return database
         .QueryValue<int>(
-            "SELECT 1 FROM meeting WHERE (guildA = ?1 OR guildB = ?1) AND guildB > 0 AND +day >= ?",
+            "SELECT 1 FROM guild WHERE id = ?1 AND lastOpponentDay >= max(?2, 1) UNION ALL "
+            "SELECT 1 FROM meeting WHERE (guildA = ?1 OR guildB = ?1) AND guildB > 0 AND +day >= "
+            "?2",
             guild, since)
         .has_value();
 }
@@ -287,11 +290,49 @@ static int EndRandomMatchups(GameServer& server, std::int64_t beforeDay) {
                     *day, firstId + RandomBelow(lastId - firstId + 1, server.random), maxCount));
 }
 
+// Returns whether members of the guild can still read the report of this matchup.
+static bool HasReport(Database& database, std::int32_t guild, std::int32_t matchup) {
+    return database
+        .QueryValue<int>(
+            "SELECT 1 FROM guild WHERE id = ?1 AND ?3 >= (SELECT count(*) FROM (SELECT 1 FROM "
+            "meeting WHERE (guildA = ?1 OR guildB = ?1) AND +id > ?2 LIMIT ?3 + 1))",
+            guild, matchup, GuildPkReportGetRequest::maxOffset)
+        .has_value();
+}
+
+// Deletes a matchup and its report. Each guild keeps what does not depend on the report.
+static void DeleteMatchup(Database& database, std::int32_t matchup) {
+    constexpr int maxUnreadAttacks = 99;  // clients show no higher number
+    database.Execute(
+        "UPDATE guild SET lastOpponentDay = max(lastOpponentDay, day), oldAttacks = "
+        "(SELECT json_group_array(time) FROM (SELECT value AS time FROM json_each(oldAttacks) "
+        "UNION ALL SELECT time FROM guildAttack "
+        "WHERE guildAttack.meeting = meeting.id AND +against = guild.id "
+        "ORDER BY time DESC LIMIT ?)) "
+        "FROM meeting WHERE meeting.id = ? AND guildB > 0 AND guild.id IN (guildA, guildB)",
+        maxUnreadAttacks, matchup);
+    database.Execute("DELETE FROM guildAttack WHERE meeting = ?", matchup);
+    database.Execute("DELETE FROM meeting WHERE id = ?", matchup);
+}
+
+// Deletes some of the oldest matchups if nobody can read their reports any more.
+static void DeleteOldMatchups(GameServer& server) {
+    constexpr int maxCount = 5;
+    Database& database = server.database;
+    for (const auto& [id, day, isOver, guildA, guildB] :
+         database.Query<std::int32_t, std::int64_t, bool, std::int32_t, std::int32_t>(
+             "SELECT id, day, isOver, guildA, guildB FROM meeting ORDER BY id LIMIT ?", maxCount))
+        if (isOver && day < server.guildRankings.GetDay() && !HasReport(database, guildA, id) &&
+            !HasReport(database, guildB, id))
+            DeleteMatchup(database, id);
+}
+
 void UpdateGuildWar(GameServer& server) {
     const std::int64_t now = server.clock.Now(), today = TimeStampToStartOfDay(now);
     const bool hasEndedMatchups =
         EndRandomMatchups(server, IsNightlyPause(now) ? today + 1 : today) > 0;
     const bool isPairing = server.guildRankings.GetDay() == today && PairNextGuilds(server);
+    DeleteOldMatchups(server);
     if (hasEndedMatchups || isPairing) server.ScheduleEarlyUpdate();
 }
 

@@ -199,8 +199,9 @@ static Reply<GuildPkUnreadResponse> CountUnreadAttacks(GameServer& server,
     const auto guild = FindGuildOf(server, caller);
     if (!guild || !CanJoinGuildWar(server, *guild)) return GuildPkUnreadResponse{0};
     return GuildPkUnreadResponse{*server.database.QueryValue<int>(
-        "SELECT count(*) FROM guildAttack WHERE against = ? AND time > ?", caller.guild.guildId,
-        std::max(caller.warReadAt, caller.guild.joinAt))};
+        "SELECT (SELECT count(*) FROM guildAttack WHERE against = ?1 AND time > ?2) + "
+        "(SELECT count(*) FROM guild, json_each(oldAttacks) WHERE guild.id = ?1 AND value > ?2)",
+        guild->id, std::max(caller.warReadAt, caller.guild.joinAt))};
 }
 
 static constexpr Endpoint endpoints[] = {

@@ -568,6 +568,41 @@ TEST_CASE("the best guilds of a season get their prizes exactly once") {
     }
 }
 
+TEST_CASE("players notice nothing when old matchups of the guild war are deleted") {
+    World world;
+    WarGuild moon(world, "月"), star(world, "星");
+    TestPlayer &ann = *moon.members[0], &absentPlayer = *star.members[1];
+    const auto readReport = [&](int offset) {
+        return records::ToJson(ann.SendRequest(GuildPkReportGetRequest{offset}));
+    };
+    const auto countRows = [&](const std::string& table) {
+        return *world.server.database.QueryValue<int>("SELECT count(*) FROM " + table);
+    };
+    std::string yesterdaysReport;
+    for (int days = 1; days <= 8; ++days) {
+        world.server.MoveClock(day);
+        CHECK(moon.PlayAttack(days % 5, 100 * days, 0, "0") == "");
+        CHECK(absentPlayer.SendRequest(GuildPkUnreadRequest{}).content == days);
+        if (days > 2) CHECK(readReport(2) == yesterdaysReport);
+        if (days > 1) yesterdaysReport = readReport(1);
+        if (days == 5) star.GetTodaysMatchup();
+    }
+    CHECK(star.members[0]->SendRequest(GuildPkUnreadRequest{}).content == 3);
+    CHECK(countRows("guildAttack") == 3);
+
+    // With too few members, the guilds have no more opponents. They still get the season's prize.
+    for (WarGuild* guild : {&moon, &star})
+        CHECK(guild->members[4]->GetRefusal(GuildExitRequest{guild->id}) == "");
+    for (int days = 0; days < 14; ++days) {
+        CHECK(ann.GetAccount().dream.moonChest0 == 0);
+        CHECK(ann.SendRequest(GuildDetailGetRequest{moon.id}).rank > 0);
+        world.server.MoveClock(day);
+    }
+    CHECK(ann.SendRequest(GuildDetailGetRequest{moon.id}).rank > 0);
+    CHECK(ann.GetAccount().dream.moonChest0 == 10);
+    CHECK(countRows("meeting") < 10);
+}
+
 TEST_CASE("no guild has to wait two days in a row without an opponent") {
     World world;
     WarGuild guilds[] = {{world, "月"}, {world, "星"}, {world, "云"}};
