@@ -47,6 +47,7 @@ static void PurgeAccount(GameServer& server, std::int32_t player) {
     if (!DeletePrivateChats(server, player, messagesPerCall)) return;
     AnonymizeMessages(database, player);
     database.Execute("DELETE FROM photo WHERE player = ?", player);
+    database.Execute("DELETE FROM fight WHERE player = ?", player);
     database.Execute("DELETE FROM leaving WHERE player = ?", player);
     database.Execute("DELETE FROM token WHERE player = ?", player);
     server.players.Remove(player);

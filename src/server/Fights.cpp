@@ -1,6 +1,7 @@
 #include "server/Fights.h"
 
 #include "game/battle/run/stories/MinSecondsToBeat.h"
+#include "game/data/GameDay.h"
 #include "game/data/LevelGates.h"
 #include "game/data/LevelRows.h"
 #include "game/data/PlayerLevel.h"
@@ -77,5 +78,13 @@ void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight)
         "revengeable) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
         boss.Id(), fight.challenger, fight.partner, fight.bossHasLost, server.clock.Now(),
         fight.copiedPlayerSeasonScoreChange, fight.isRevenge, fight.allowsRevenge);
+    // Delete some fights that the player can no longer see. Keep those of the last day, because a
+    // phone may have loaded the history before, and still offers to take revenge for them.
+    constexpr int maxDeletions = 10;
+    server.database.Execute(
+        "DELETE FROM fight WHERE id IN (SELECT id FROM fight WHERE player = ?1 AND time < ?2 AND "
+        "id < (SELECT id FROM fight WHERE player = ?1 ORDER BY id DESC LIMIT 1 OFFSET ?3 - 1) "
+        "ORDER BY id LIMIT ?4)",
+        boss.Id(), server.clock.Now() - secondsPerDay, fightsInHistory, maxDeletions);
     ++boss.fightsUnread;
 }

@@ -39,5 +39,6 @@ void ForfeitGuildAttack(GameServer& server, PlayerRecord& player);
 // level. Usually returns 0, which stands for the map's own boss.
 std::int32_t PickPlayerToCopyAsBoss(GameServer& server, const std::vector<std::int32_t>& players);
 
+constexpr int fightsInHistory = 10;  // number of fights that players can see in their history
 // Adds a fight to the history of the player whose equipment the boss had.
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight);

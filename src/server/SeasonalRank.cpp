@@ -257,14 +257,13 @@ static Reply<BasicClass> ClaimDailyDuelReward(GameServer&, PlayerRecord& caller,
 
 static Reply<PvpRecordData> ListPastFights(GameServer& server, PlayerRecord& caller,
                                            const GetPvpRecordsLatest10Request&) {
-    constexpr int maxFights = 10;
     PvpRecordData data;
     const auto fights =
         server.database.Query<std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int64_t,
                               std::int32_t, std::int32_t, std::int32_t>(
             "SELECT id, challenger, partner, hasLost, time, score, isRevenge, revengeable "
             "FROM fight WHERE player = ? ORDER BY id DESC LIMIT ?",
-            caller.Id(), maxFights);
+            caller.Id(), fightsInHistory);
     for (const auto& [id, challenger, partner, hasLost, time, score, isRevenge, revengeable] :
          fights) {
         const PlayerRecord* firstOpponent = server.players.Find(challenger);

@@ -9,6 +9,7 @@
 #include "game/chat/ConversationId.h"
 #include "game/data/LevelRows.h"
 #include "game/data/Loadouts.h"
+#include "server/Fights.h"
 #include "server/Photos.h"
 #include "server/Season.h"
 #include "tests/server/Pictures.h"
@@ -591,6 +592,27 @@ TEST_CASE(
 
     world.server.MoveClock(13 * hour);
     CHECK(PlayRankedDuel(bob, ann.id, record.id - 1, 1) == "NoValidTime");
+}
+
+TEST_CASE("players can always see their last ten fights, and older ones are deleted after a day") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto loseFights = [&](int count) {
+        for (int i = 0; i < count; ++i)
+            bob.EditRecord([&](PlayerRecord& record) {
+                SaveFightRecord(world.server, record,
+                                {.challenger = ann.id, .allowsRevenge = true});
+            });
+        CHECK(bob.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords.size() == 10);
+        return *world.server.database.QueryValue<int>("SELECT count(*) FROM fight WHERE player = ?",
+                                                      bob.id);
+    };
+    CHECK(loseFights(30) == 30);
+    world.server.MoveClock(day - 60);
+    CHECK(PlayRankedDuel(bob, ann.id, 1, 1) == "");
+    world.server.MoveClock(60);
+    CHECK(loseFights(1) == 21);
+    CHECK(loseFights(3) == 10);
 }
 
 struct PhotoStorage {
