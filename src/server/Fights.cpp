@@ -32,13 +32,18 @@ bool IsFighting(GameServer& server, std::int32_t player, SoloFight kind) {
 }
 
 void ForfeitTimedOutFights(GameServer& server) {
-    for (const auto& [id, isRanked] : server.database.Query<std::int32_t, std::int32_t>(
-             "SELECT player, isRanked FROM openFight WHERE until <= ?", server.clock.Now())) {
+    // After a pause of the server, hundreds of fights can time out at once.
+    constexpr int maxPerCall = 10;
+    const auto fights = server.database.Query<std::int32_t, std::int32_t>(
+        "SELECT player, isRanked FROM openFight WHERE until <= ? ORDER BY until LIMIT ?",
+        server.clock.Now(), maxPerCall);
+    for (const auto& [id, isRanked] : fights) {
         const SoloFight kind = isRanked ? SoloFight::RankedDuel : SoloFight::GuildAttack;
         if (PlayerRecord* player = server.players.FindForUpdate(id))
             isRanked ? ForfeitDuel(server, *player) : ForfeitGuildAttack(server, *player);
         EndSoloFight(server, id, kind);
     }
+    if (std::ssize(fights) == maxPerCall) server.ScheduleEarlyUpdate();
 }
 
 double GetMinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,

@@ -43,7 +43,11 @@ bool IsStarredFriend(Database& database, std::int32_t viewer, std::int32_t other
 // second call returns false.
 static bool IsFirstLikeToday(GameServer& server, std::int32_t fromPlayer, std::int32_t toPlayer) {
     const std::int64_t today = TimeStampToStartOfDay(server.clock.Now());
-    server.database.Execute("DELETE FROM toldLike WHERE day < ?", today);
+    // Delete earlier days gradually, because a day can have more than 100,000 likes.
+    server.database.Execute(
+        "DELETE FROM toldLike WHERE (day, fromPlayer, toPlayer) IN "
+        "(SELECT day, fromPlayer, toPlayer FROM toldLike WHERE day < ? LIMIT 10)",
+        today);
     return server.database.Execute("INSERT OR IGNORE INTO toldLike VALUES (?, ?, ?)", today,
                                    fromPlayer, toPlayer) > 0;
 }
