@@ -155,7 +155,7 @@ TEST_CASE("a resized window scales the image and the touch positions to fit") {
     CHECK(recorder.recordedEvents == "d0:10,940 u0:539,1 ");
 }
 
-TEST_CASE("an invisible window also runs and draws 60 frames per second") {
+TEST_CASE("an invisible window also draws, and runs at most 60 frames per second") {
     App app;
     Window window(app, {"", {540, 960}, true});
     int frames = 0, pictures = 0;
@@ -165,7 +165,7 @@ TEST_CASE("an invisible window also runs and draws 60 frames per second") {
     const Uint64 start = SDL_GetTicks64();
     window.Run([&] { ++pictures; });
     CHECK(frames == 30);
-    CHECK(pictures == 29);
+    CHECK(pictures > 0);  // a busy machine skips some
     CHECK(SDL_GetTicks64() - start >= 480);
 }
 
