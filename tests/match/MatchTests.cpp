@@ -278,13 +278,22 @@ TEST_CASE("match: a player can search again after cancelling") {
     CHECK(PlayUntil({&ann, &bob}, [&] { return ann.GetBattleScene() && bob.GetBattleScene(); }));
 }
 
+namespace {
+
+struct BattleServerApp : App {  // provides what a BattleWorker needs
+    BattleServerApp() {
+        Provide<Data>();
+        Provide<WallClock>();
+        Provide<Web>(*this);
+    }
+};
+
+}  // namespace
+
 TEST_CASE("battle servers: a remote server gets battles only with the right key and version") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
-    App app;
-    app.Provide<Data>();
-    app.Provide<WallClock>();
-    app.Provide<Web>(app);
+    BattleServerApp app;
     const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
     BattleWorker wrongKey(app, AllTables(), {server, "guess", "127.0.0.1"});
     auto other = std::make_optional<Net::UdpSocket>();
@@ -392,10 +401,7 @@ TEST_CASE("battle servers: a game server without a key refuses all of them") {
 }
 
 TEST_CASE("battle servers: the log names the battle whose report does not reach the game server") {
-    App app;
-    app.Provide<Data>();
-    app.Provide<WallClock>();
-    app.Provide<Web>(app);
+    BattleServerApp app;
     std::string log;
     app.log.logLevel = LogLevel::Warning;
     app.log.writeLine = [&](std::string_view line) { log += line; };
