@@ -83,6 +83,7 @@ private:
     void HostBattleHere(Room& room);
     void FreePlayers(const Room& room);
     void FreePlayersOfHost(const std::string& hostId);
+    void LogWhetherPlayersCanJoin(const Room& room, const BattleReport& report);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
@@ -96,6 +97,9 @@ private:
     };
     // The latest report of each battle server. The keys are IDs. Older battle servers send none.
     std::map<std::string, AliveReport> aliveReports;
+    // How many battles in a row have ended without any player having joined them. The keys are the
+    // addresses of the hosts.
+    std::map<std::string, int> unjoinedBattlesByAddress;
     bool hasLoggedShortage = false;
     // when the last line in the log stopped being true; empty while it is still true
     std::optional<std::int64_t> shortageChangedAt;

@@ -389,6 +389,47 @@ TEST_CASE(
     CHECK(bob.GetAccount().profile.star > had);
 }
 
+TEST_CASE("battle servers: the log says once that no player can join, and when they can again") {
+    setenv("DREAM_GameSpeed", "100", 1);
+    World world;
+    unsetenv("DREAM_GameSpeed");
+    std::string log;
+    world.server.log.logLevel = LogLevel::Info;
+    world.server.log.writeLine = [&](std::string_view line) { log += line; };
+    const auto hasLogged = [&](std::string_view text) {
+        return std::exchange(log, {}).find(text) != std::string::npos;
+    };
+    Battles& battles = world.server.battles;
+    TestPlayer cat(world, "cat"), dan(world, "dan");
+    // Opens a battle that nobody joins, and waits until it ends.
+    const auto openBattle = [&](bool isCancelled = false) {
+        const std::int32_t battle = battles.Open({cat.id, dan.id}, 1, false);
+        if (isCancelled) battles.Cancel(battle);
+        REQUIRE(PlayUntil({}, [&] { return battles.CountLocalBattles() == 0; }));
+        battles.Update();
+    };
+    for (const bool isCancelled : {true, true, true, false, false}) openBattle(isCancelled);
+    CHECK(!hasLogged("no player could join"));
+    openBattle();
+    CHECK(hasLogged("no player could join"));
+    openBattle();
+    CHECK(!hasLogged("no player could join"));
+    CHECK(world.server.matchmaker[cat.id].penaltyEndsAt == 0);
+
+    // A battle server at the same address, whose battles do not run faster than real time.
+    BattleServerApp app;
+    const std::string server = "http://127.0.0.1:" + std::to_string(world.server.Port());
+    BattleWorker worker(app, AllTables(), {server, "hosts", world.server.Address()});
+    BattleClient ann(world, "ann"), bob(world, "bob");
+    ann.runAfterFrame = [&] {
+        world.server.Poll();
+        worker.Frame();
+    };
+    REQUIRE(PlayUntil({&ann}, [&] { return battles.HasFreeBattleServer(); }));
+    for (BattleClient* client : {&ann, &bob}) client->matchmaking->SingleAsync();
+    CHECK(PlayUntil({&ann, &bob}, [&] { return hasLogged("players can join battles"); }));
+}
+
 TEST_CASE("battle servers: a game server without a key refuses all of them") {
     setenv("DREAM_BattleHostKey", "", 1);
     World world;

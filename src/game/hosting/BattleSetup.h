@@ -40,7 +40,8 @@ struct BattleReport {
     // ID of a player who has let the other one down: they did not connect, or left for good soon
     // after the start. Only the first report with such an ID counts.
     std::int32_t missing = 0;
-    RECORD(BattleReport, matchRoomId, port, ends, missing)
+    bool wasNeverJoined = false;  // whether no player has joined the battle so far
+    RECORD(BattleReport, matchRoomId, port, ends, missing, wasNeverJoined)
 };
 
 // Battle servers send BattleSetupRequest to get their next battle. The game server responds when
