@@ -257,7 +257,12 @@ void Battles::Update() {
 void Battles::HandleAliveReport(const BattleServerAliveRequest& report) {
     AliveReport& latest = aliveReports[report.id];
     latest.receivedAt = server.clock.MonotonicSeconds();
-    if (!report.isFull)
+    latest.hasNoPort = report.hasNoPort;
+    // Its ports will only become free soon if another battle server uses them. Otherwise, its
+    // options are probably wrong.
+    const auto hasPort = [](const auto& other) { return !other.second.hasNoPort; };
+    const bool willGetPort = report.hasNoPort && std::ranges::any_of(aliveReports, hasPort);
+    if (!report.isFull && !willGetPort)
         latest.fullSince.reset();
     else if (!latest.fullSince)
         latest.fullSince = latest.receivedAt;

@@ -92,6 +92,7 @@ private:
     std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs
     struct AliveReport {
         std::int64_t receivedAt = 0;
+        bool hasNoPort = false;  // see BattleServerAliveRequest
         // Since when it has been full, without asking for a battle; see BattleServerAliveRequest.
         std::optional<std::int64_t> fullSince;
     };

@@ -317,6 +317,11 @@ TEST_CASE("battle servers: a remote server gets battles only with the right key 
     CHECK(response.find("OtherVersion") != response.npos);
     for (int frame = 0; frame < 100; ++frame) ann.Frame();
     CHECK(!hasFreeBattleServer());  // `other` still uses the port that the battle server needs
+    // If another battle server is running, players wait until this port is free.
+    REQUIRE(PlayUntil({&ann}, [&] {
+        world.server.battles.HandleAliveReport({.id = "previous"});
+        return !world.server.battles.HasFreeHost();
+    }));
     other.reset();
     REQUIRE(PlayUntil({&ann}, hasFreeBattleServer));
     // The request times out, and the battle server sends it again at once.

@@ -429,6 +429,17 @@ TEST_CASE("players do not wait for ever if a battle server hangs and reports tha
     CHECK(findsBattle());
 }
 
+TEST_CASE("players wait for a battle server without a free port only if another one is running") {
+    World world;
+    Battles& battles = world.server.battles;
+    for (const char* id : {"new", "misconfigured"})
+        battles.HandleAliveReport({.id = id, .hasNoPort = true});
+    CHECK(battles.HasFreeHost());
+    battles.HandleAliveReport({.id = "previous"});
+    battles.HandleAliveReport({.id = "new", .hasNoPort = true});
+    CHECK(!battles.HasFreeHost());
+}
+
 TEST_CASE("friends do not wait longer for a busy server than strangers who came later") {
     MatchmakingWorld lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;

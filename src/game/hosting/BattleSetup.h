@@ -70,7 +70,10 @@ struct BattleServerAliveRequest {
     using Data = NoData;
     std::string key, id;  // see BattleSetupRequest
     bool isFull = false;  // whether it will only ask for its next battle when another one has ended
-    RECORD(BattleServerAliveRequest, key, id, isFull)
+    // Whether it has no battles because none of its ports is free. During a release, the previous
+    // battle server may still use them.
+    bool hasNoPort = false;
+    RECORD(BattleServerAliveRequest, key, id, isFull, hasNoPort)
 };
 
 struct BattleReportRequest {

@@ -42,8 +42,12 @@ Task<> BattleWorker::PollForBattles() {
         rooms.GetProtocolVersion(), id};
     while (true) {
         co_await Until(app.loop, [this] { return !rooms.IsFull(); });
-        if (const std::string failure = rooms.GetPortOpenError(); !failure.empty()) {
-            LogNewProblem("no port is free for battles: " + failure);
+        const std::string portError = rooms.GetPortOpenError();
+        hasFreePort = portError.empty();
+        if (!hasFreePort) {
+            // While there are battles, this is normal: one of them will soon end.
+            if (rooms.CountBattles() == 0)
+                LogNewProblem("no port is free for battles: " + portError);
             co_await Seconds(app.loop, retryDelay);
             continue;
         }
@@ -72,7 +76,10 @@ Task<> BattleWorker::PollForBattles() {
 // Continues after Drain(), as long as this process runs battles.
 Task<> BattleWorker::ReportAlive() {
     while (true) {
-        const BattleServerAliveRequest request{options.key, id, setupApi && rooms.IsFull()};
+        const bool hasBattles = rooms.CountBattles() > 0;
+        const bool isFull = rooms.IsFull() || (!hasFreePort && hasBattles);
+        const BattleServerAliveRequest request{options.key, id, setupApi && isFull,
+                                               setupApi && !hasFreePort && !hasBattles};
         (void)co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         co_await Seconds(app.loop, aliveReportSeconds);
     }

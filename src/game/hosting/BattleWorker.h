@@ -40,5 +40,6 @@ private:
     // Texts such as "battle 17 of player 3 and player 9" for the running battles.
     std::map<std::string, std::string> logTextByMatchRoomId;
     std::string lastLoggedProblem;  // "" if there is none
+    bool hasFreePort = true;        // whether a port was free when this was last checked
     int unsentBattleReports = 0;
 };
