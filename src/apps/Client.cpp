@@ -103,6 +103,7 @@ int main(int argc, char** argv) {
     bool hasFailed = false;
     const int status = line.Run(argc, argv, [&] {
         if (options.dataFolder.empty()) options.dataFolder = FindDataFolder();
+        LockDataFolder(options.dataFolder);
         App app;
         AddClientServices(app, options);
         auto& window = app.Get<Window>();

@@ -55,3 +55,10 @@ TEST_CASE("players can use the old folder if it cannot be copied, for example on
     CHECK(PrepareDataFolder(folder.path / "file", "key", saves) == saves);
     CHECK(StoredAccount(PrepareDataFolder(folder.path / "system", "key", saves)) == "ann");
 }
+
+TEST_CASE("a second client with the same data does not start: each would create an account") {
+    const TestFolder folder;
+    LockDataFolder(folder.path / "ann");
+    LockDataFolder(folder.path / "bob");
+    CHECK_THROWS_AS(LockDataFolder(folder.path / "ann"), std::runtime_error);
+}

@@ -1,5 +1,10 @@
 #include "game/platform/DataFolder.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <stdexcept>
+
 #include "engine/core/Storage.h"
 #include "engine/encoding/Encoding.h"
 #include "game/platform/SimulatedHostApp.h"
@@ -46,4 +51,12 @@ fs::path PrepareDataFolder(const fs::path& systemFolder, std::string_view signIn
         fs::remove_all(copy, ignoredError);
         return oldFolder;
     }
+}
+
+void LockDataFolder(const fs::path& folder) {
+    fs::create_directories(folder);
+    const int lock = open(folder.c_str(), O_RDONLY | O_CLOEXEC);  // is closed when the program ends
+    if (flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+        throw std::runtime_error("another client is already running with the data in " +
+                                 folder.string());
 }

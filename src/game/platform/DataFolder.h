@@ -13,3 +13,7 @@
 std::filesystem::path PrepareDataFolder(const std::filesystem::path& systemFolder,
                                         std::string_view signInKey,
                                         const std::filesystem::path& oldFolder);
+
+// Makes sure that only this program uses the folder until it ends: two clients would overwrite each
+// other's account. Throws std::runtime_error if another one already uses it.
+void LockDataFolder(const std::filesystem::path& folder);
