@@ -66,13 +66,17 @@ TEST_CASE("a wrong address of the game server is logged once, but a lost connect
     CannedServer gameServer({CannedServer::MakeResponse(R"({"code":200})")});
     const struct {
         std::string address, problem;
+        bool isSignedIn = false;
     } cases[] = {
         {"http://127.0.0.1:1", "http://127.0.0.1:1: Failed to connect"},
         {otherServer.Address(), "not from a game server"},
         {gameServer.Address(), ""},
+        // The chat has an Api of its own, whose first request can meet a lost connection.
+        {"http://127.0.0.1:1", "", true},
     };
-    for (const auto& [address, problem] : cases) {
+    for (const auto& [address, problem, isSignedIn] : cases) {
         HeadlessClient phone(address);
+        if (isSignedIn) phone.data.me = std::make_shared<StructUser>();
         std::string log;
         phone.app.log.writeLine = [&](std::string_view line) { log += std::string(line) + "\n"; };
         phone.api.timeout = 0.3;

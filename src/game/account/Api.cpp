@@ -85,7 +85,8 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, RequestAuth
 
 void Api::LogConnectionProblem(const std::string& path, const std::string& problem) {
     app.log.LogDebug("下载失败：" + path + " " + problem);
-    if (std::exchange(mayHostBeWrong, false))
+    // Once a player is signed in, the address is known to be correct.
+    if (std::exchange(mayHostBeWrong, false) && !data.me)
         app.log.LogError("no connection to the game server " + host + ": " + problem);
 }
 
