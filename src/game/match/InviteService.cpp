@@ -76,8 +76,9 @@ Task<bool> InviteService::SendInvitation(std::int32_t user, std::int32_t guild,
                                                            message.clientMsgID);
         if (sent) api.SendInBackground<PushRequest>(user);
     }
-    if (sent) unconfirmedMessages.erase(key);
-    if (!sent)
+    if (sent)
+        unconfirmedMessages.erase(key);
+    else
         ToastPlayer(app, sent.message == "FriendOffline" ? "好友离线了……" : "组队遇到了一些问题……");
     co_return bool(sent);
 }

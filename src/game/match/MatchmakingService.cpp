@@ -13,6 +13,8 @@
 #include "game/match/Launch.h"
 #include "game/ui/GetNumbers.h"
 
+static constexpr const char* matchFailedText = "匹配失败了……";
+
 MatchmakingService::MatchmakingService(Object& object)
     : Component(object), api(app.Get<Api>()), invites(app.Get<InviteService>()) {
     api.loggingOut.Listen(*this, [this] {
@@ -116,23 +118,25 @@ void MatchmakingService::Fail(std::string_view refusal) {
         End();
         return app.Get<MessageDisplay>().Alert(otherVersionText);
     }
-    const char* text = "匹配失败了……";
-    if (searchKind != SearchKind::Anyone && !refusal.empty()) {
-        // The search ends without a toast if the friend has cancelled it, or if this phone was
-        // asleep ("SearchEnded"), or if the friend has started it and the button has not shown it
-        // yet. If the friend has left the team, another toast says so.
-        const bool isFriendSilent = refusal == "FriendSilent";
-        const bool needsNoToast =
-            refusal == "SearchEnded" || (searchKind == SearchKind::CalledByFriend &&
-                                         (!isFriendSilent || state == State::Preparing));
-        const bool hasFriendLeft = !invites.HasPaired() || invites.HasFriendLeft();
-        if (needsNoToast || hasFriendLeft) return End();
-        if (isFriendSilent || refusal == "FriendOffline") text = "好友离线了……";
-        if (refusal == "FriendInBattle") text = "好友还在战斗中……";
-        if (refusal == "FriendHasOtherVersion") text = "好友的游戏和服务器的版本不一样……";
-        if (refusal == "FriendOffline") invites.InviteQuit();
-    }
+    if (searchKind == SearchKind::Anyone || refusal.empty()) return End(matchFailedText);
+    const char* text = GetTeamFailureText(refusal);
+    if (text && refusal == "FriendOffline") invites.InviteQuit();
     End(text);
+}
+
+const char* MatchmakingService::GetTeamFailureText(std::string_view refusal) const {
+    // Another toast says that the friend has left the team.
+    if (!invites.HasPaired() || invites.HasFriendLeft()) return nullptr;
+    if (refusal == "SearchEnded") return nullptr;  // for example, this phone was asleep
+    const bool isFriendSilent = refusal == "FriendSilent";
+    if (searchKind == SearchKind::CalledByFriend) {
+        if (!isFriendSilent) return nullptr;            // the friend has cancelled the search
+        if (state == State::Preparing) return nullptr;  // the button has not shown it yet
+    }
+    if (isFriendSilent || refusal == "FriendOffline") return "好友离线了……";
+    if (refusal == "FriendInBattle") return "好友还在战斗中……";
+    if (refusal == "FriendHasOtherVersion") return "好友的游戏和服务器的版本不一样……";
+    return matchFailedText;
 }
 
 static std::string GetBattleVersion(const App& app) {

@@ -47,6 +47,8 @@ private:
     void BeginSearch(SearchKind newKind);
     void End(const char* text = nullptr);  // shows the text as a toast, if there is one
     void Fail(std::string_view refusal = "");
+    // Returns why a search with a friend has failed, or null if the player need not know.
+    const char* GetTeamFailureText(std::string_view refusal) const;
 
     Task<> Search(CreateTicketRequest request);
     Task<> PollSearch();
