@@ -275,8 +275,8 @@ void HttpServer::WatchForDisconnect(const std::shared_ptr<PendingRequest>& pendi
     const auto checkConnection = [](evutil_socket_t socket, short, void* self) {
         auto* server = static_cast<HttpServer*>(self);
         if (!IsSocketOpen(socket))
-            server->SendResponse(*server->impl->longPolls.at(socket).pendingRequest, 503,
-                                 "text/plain", "");
+            server->QueueResponse(*server->impl->longPolls.at(socket).pendingRequest, 503,
+                                  "text/plain", "");
     };
     // Edge-triggered, because data that the client has sent after the request stays unread and
     // would trigger this event forever.
@@ -339,7 +339,7 @@ void HttpServer::OnHttpRequest(evhttp_request* request) {
     };
     const auto respond = [this, pendingRequest](int status, std::string_view type,
                                                 std::string_view content) {
-        SendResponse(*pendingRequest, status, type, content);
+        QueueResponse(*pendingRequest, status, type, content);
     };
     try {
         handler(httpRequest, respond);
@@ -353,8 +353,8 @@ void HttpServer::OnHttpRequest(evhttp_request* request) {
     WatchForDisconnect(pendingRequest);
 }
 
-void HttpServer::SendResponse(PendingRequest& pendingRequest, int status, std::string_view type,
-                              std::string_view body) {
+void HttpServer::QueueResponse(PendingRequest& pendingRequest, int status, std::string_view type,
+                               std::string_view body) {
     evhttp_request* request = std::exchange(pendingRequest.request, nullptr);
     if (!request) return;
     impl->longPolls.erase(GetSocketOf(request));

@@ -63,11 +63,11 @@ public:
 private:
     struct Impl;
     struct PendingRequest {
-        evhttp_request* request;  // null once the response was sent
+        evhttp_request* request;  // null once it has its response
     };
     void OnHttpRequest(evhttp_request* request);
-    void SendResponse(PendingRequest& pendingRequest, int status, std::string_view type,
-                      std::string_view body);
+    void QueueResponse(PendingRequest& pendingRequest, int status, std::string_view type,
+                       std::string_view body);
     void SendQueuedResponses();
     void StartTimers();
     void CloseIdleConnections();
