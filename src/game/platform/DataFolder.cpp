@@ -18,9 +18,9 @@ static std::string ReadAccountName(const fs::path& folder) {
     return Storage(folder, log).GetString(SimulatedHostApp::accountKey);
 }
 
-// Returns whether the old folder belongs to this server. That is the first one with which a newer
-// version of the game has found the folder.
-static bool IsFromServer(const fs::path& oldFolder, const std::string& server) {
+// Returns whether the account in the old folder can be used with this server. Older versions did
+// not store to which server it belongs, so the first server that asks gets it.
+static bool ClaimForServer(const fs::path& oldFolder, const std::string& server) {
     constexpr const char* key = "server";
     const Logger log;
     Storage storage(oldFolder, log);
@@ -33,7 +33,7 @@ fs::path PrepareDataFolder(const fs::path& systemFolder, std::string_view signIn
     const std::string server = SHA256(signInKey).substr(0, 16);
     const fs::path folder = systemFolder / server;
     const std::string oldAccount = ReadAccountName(oldFolder), account = ReadAccountName(folder);
-    if (oldAccount.empty() || !IsFromServer(oldFolder, server) || account == oldAccount)
+    if (oldAccount.empty() || !ClaimForServer(oldFolder, server) || account == oldAccount)
         return folder;
     if (!account.empty()) return oldFolder;
     const fs::path copy = folder.string() + "-copy";

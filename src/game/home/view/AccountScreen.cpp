@@ -33,7 +33,7 @@ void ShowAccountDeletionSubmitted(App& app) {
 static Task<> DeleteAccount(App& app) {
     const Response<> response =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<DeleteAccountRequest>());
-    // The second case is a repeated request: the response to the first one was lost.
+    // If the response was lost, the request is sent again and refused, as the account is deleted.
     if (!response && response.message != accountDeletedKey)
         co_return ToastPlayer(app, noNetworkText);
     app.Get<ImClient>().accountDeleted.Emit();
