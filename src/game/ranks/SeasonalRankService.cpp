@@ -108,14 +108,15 @@ Task<bool> SeasonalRankService::ResolveStartOfLastSession() {
     if (start.deed == 0 || start.IsFromSameSession(api.NewRequestId())) co_return true;
     const std::weak_ptr<StructUser> player = data.me;
     const Response<> cancelled = co_await api.CallWithId(CancelMutationRequest{start.deed}, {});
-    Response<SeasonalRankBossRsp> duel{cancelled.status};
+    // The response that the app has missed. It has no token if the duel has not started.
+    Response<SeasonalRankBossRsp> missed{cancelled.status, cancelled.code};
     if (cancelled.status == RequestStatus::AlreadyDone)
-        duel = co_await api.CallWithId(MakeStartRequest(payment->duel), start);
-    if (!IsFinalResponse(duel) && duel.status != RequestStatus::AlreadyDone) co_return false;
+        missed = co_await api.CallWithId(MakeStartRequest(payment->duel), start);
+    if (!IsFinalResponse(missed) && missed.status != RequestStatus::AlreadyDone) co_return false;
     if (!data.IsSignedIn(player)) co_return false;
     // If the stored duel has changed, another call has already resolved this one.
     if (const auto stored = FindPayment(); !stored || stored->deed != start.deed) co_return true;
-    SavePayment({payment->duel, duel.data, payment->paymentValidUntil});
+    SavePayment({payment->duel, missed.data, payment->paymentValidUntil});
     app.Get<Account>().RequestReload();
     co_return true;
 }
