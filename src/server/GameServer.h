@@ -124,9 +124,11 @@ private:
     SerializedReply DispatchRequest(const HttpRequest& request);
     void Update();  // runs the regular tasks
     void RunDeferredWork();
+    void CopyDatabaseLog();
     bool TryToRun(const std::function<void()>& work);
 
     std::vector<std::function<void()>> deferredWork;
+    bool isCopyingDatabaseLog = false;
     bool isDiskFailing = false;
     bool isDiskErrorLogged = false;  // whether the log says that the disk is failing
     std::int64_t nextDiskErrorAt = 0;

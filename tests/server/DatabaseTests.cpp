@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <set>
+#include <thread>
 
 #include "engine/core/Files.h"
 #include "server/Database.h"
@@ -103,6 +104,28 @@ TEST_CASE("if one step of an atomic change fails, the database stores none of it
     });
     CHECK(!file.HasChanges());
     CHECK(*file.QueryValue<int>("SELECT sum(value) FROM setting") == 5);
+}
+
+TEST_CASE(
+    "a long log of the database becomes short again, even after a backup and during changes") {
+    const TestFolder folder;
+    const std::string path = folder.path / "game.db";
+    Database database(path);
+    const auto storeChange = [&] {
+        database.Execute("INSERT INTO report (content) VALUES (?)", std::string(50'000, 'a'));
+        database.Commit();
+    };
+    while (!database.HasLongLog()) storeChange();
+    sqlite3* backup = nullptr;
+    sqlite3_open(path.c_str(), &backup);
+    sqlite3_exec(backup, "BEGIN; SELECT count(*) FROM report", nullptr, nullptr, nullptr);
+    std::thread copying([&] { database.CopyLog(); });
+    for (int i = 0; i < 20; ++i) storeChange();
+    copying.join();
+    sqlite3_close(backup);
+    database.FinishCopyingLog();
+    storeChange();
+    CHECK(!database.HasLongLog());
 }
 
 TEST_CASE(
