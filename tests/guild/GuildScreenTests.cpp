@@ -295,8 +295,14 @@ TEST_CASE_FIXTURE(GuildApplicationsClient,
     Apply(1);
     WaitFor([&] { return FindRow(3) != nullptr; });
     REQUIRE(buttonOf(3) == position);
-    SendTouch(FingerEvent::Up, position);
-    Tap(position);
+    SUBCASE("a short tap, and another one") {
+        SendTouch(FingerEvent::Up, position);
+        Tap(position);
+    }
+    SUBCASE("the finger stays on the button for a second") {
+        wait(60);
+        SendTouch(FingerEvent::Up, position);
+    }
     wait(60);
     CHECK(newestMember() == "");
     Tap(buttonOf(2));

@@ -56,6 +56,8 @@ private:
 
     const UiKit& ui;
     GuildApplyDetail detail;
+    // The application that the row showed when the leader touched the button.
+    int pressedApplyId = 0;
     Rect& holder;
     Image& avatar;
     Label& name;
@@ -76,6 +78,7 @@ GuildApplyTVCCell::GuildApplyTVCCell(Object& object)
         .Place(20, 2.5f, 9.5f, 5.25f)
         .Add<Label>("申请加入公会", ui.Font(13, UiKit::faded));
     ui.Button(applyButton, "", ButtonType::Blue, 13);
+    applyButton.onPossibleDrag = [this] { pressedApplyId = detail.guildApply.id; };
     OneClickRx(applyButton, [this] { ApproveApplicant(); });
     OnTap(holder, [this] { OpenProfile(app, detail.applyUser.user); });
 }
@@ -105,7 +108,8 @@ static Task<> ApproveApplicantAndUpdateList(GuildAppliesTVC& list, GuildApplyDet
 
 void GuildApplyTVCCell::ApproveApplicant() {
     auto& list = static_cast<GuildAppliesTVC&>(*tableView);
-    if (detail.guildApply.status != GuildApplyStatus::Pending || list.HaveRowsJustMoved()) return;
+    const bool isOtherRow = detail.guildApply.id != pressedApplyId || list.HaveRowsJustMoved();
+    if (detail.guildApply.status != GuildApplyStatus::Pending || isOtherRow) return;
     PlaySFX(app, "confirm");
     app.loop.Run(list, ApproveApplicantAndUpdateList(list, detail));
 }
