@@ -36,3 +36,36 @@ void ActivityLog::Update() {
                 std::string(reason) + ")";
     server.log.LogInfo(line);
 }
+
+void ActivityLog::LogShortage(bool arePlayersWaiting) {
+    // Shorter changes are not logged. Otherwise, the log would fill up while almost all servers are
+    // busy.
+    constexpr int minDuration = 30;  // seconds
+    const std::int64_t now = server.clock.MonotonicSeconds();
+    if (arePlayersWaiting == hasLoggedShortage) return shortageChangedAt.reset();
+    if (!shortageChangedAt) shortageChangedAt = now;
+    if (now < *shortageChangedAt + minDuration) return;
+    hasLoggedShortage = arePlayersWaiting;
+    if (arePlayersWaiting)
+        server.log.LogWarning(
+            "players are waiting for their battles, because all servers are busy");
+    else
+        server.log.LogInfo(
+            "players no longer have to wait for their battles: the servers have time again");
+}
+
+void ActivityLog::LogWhetherPlayersCanJoin(const Battles::Room& room, const BattleReport& report) {
+    constexpr int minBattles = 3;  // fewer may have failed because players have closed their apps
+    int& unjoinedBattles = unjoinedBattlesByAddress[room.address];
+    const std::string host =
+        room.hostId.empty() ? "the game server" : "the battle server " + room.address;
+    if (report.wasNeverJoined) {
+        if (report.port == 0 && ++unjoinedBattles == minBattles)
+            server.log.LogWarning("no player could join the last " + std::to_string(minBattles) +
+                                  " battles on " + host +
+                                  ": check its option --address, and whether a firewall or router "
+                                  "lets its UDP ports through");
+    } else if (report.port > 0 && std::exchange(unjoinedBattles, 0) >= minBattles) {
+        server.log.LogInfo("players can join battles on " + host + " again");
+    }
+}

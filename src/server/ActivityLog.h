@@ -3,12 +3,17 @@
 #include <chrono>
 #include <cstdint>
 #include <map>
+#include <optional>
+#include <string>
 #include <string_view>
+
+#include "server/Battles.h"
 
 class GameServer;
 
-// Writes a line to the log every few minutes, so that the server's owner can see whether all is
-// well. It never contains anything that a client has sent. While nothing happens, there is no line.
+// Writes to the log what the server's owner needs to know. Every few minutes, a line shows whether
+// all is well. It never contains anything that a client has sent. While nothing happens, there is
+// no line. Other lines say that players cannot get into battles, or that they can again.
 class ActivityLog {
 public:
     using Duration = std::chrono::steady_clock::duration;
@@ -23,6 +28,14 @@ public:
     void AddDiskWait(Duration duration) { longestDiskWait = std::max(longestDiskWait, duration); }
     void Update();  // call this every second
 
+    // Logs when players have to wait because no server has time for their battles, and when that is
+    // over. Call this once a second.
+    void LogShortage(bool arePlayersWaiting);
+    // Logs a warning if players probably cannot reach a host, and a line when they can again. The
+    // host itself cannot detect this: it does not know which battles are empty because the match
+    // was cancelled.
+    void LogWhetherPlayersCanJoin(const Battles::Room& room, const BattleReport& report);
+
 private:
     struct TimedRequest {
         std::string_view path{};
@@ -34,4 +47,10 @@ private:
     TimedRequest slowestRequest;
     Duration longestDiskWait{};
     std::int64_t loggedAt = 0;
+    bool hasLoggedShortage = false;
+    // when the last line about a shortage stopped being true; empty while it is still true
+    std::optional<std::int64_t> shortageChangedAt;
+    // How many battles in a row have ended without any player having joined them. The keys are the
+    // addresses of the hosts.
+    std::map<std::string, int> unjoinedBattlesByAddress;
 };

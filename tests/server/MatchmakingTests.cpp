@@ -356,7 +356,7 @@ TEST_CASE("the log says when players have to wait for a server, and when that is
     world.server.log.writeLine = [&](std::string_view line) { lines.emplace_back(line); };
     const auto play = [&](int seconds, int waitingSecondsInTen) {
         for (int second = 0; second < seconds; ++second, world.server.MoveClock(1))
-            world.server.battles.LogShortage(second % 10 < waitingSecondsInTen);
+            world.server.activityLog.LogShortage(second % 10 < waitingSecondsInTen);
     };
     play(100, 9);  // players wait again and again, but not for long
     CHECK(lines.empty());
