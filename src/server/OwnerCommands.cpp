@@ -61,6 +61,15 @@ static PlayerRecord& FindPlayer(GameServer& server, const std::string& id) {
     return *player;
 }
 
+// Returns why a player was reported. Reports from a profile and those about harassment have the
+// same type, but only the latter can contain chat messages, each after a line break.
+static std::string_view FormatReason(std::int32_t type, std::string_view content) {
+    if (type == static_cast<int>(ReportReason::Idling)) return ", idle in battle";
+    if (content.starts_with('\n')) return ", harassment in battle";
+    if (content.empty()) return ", harassment in battle or offensive profile";
+    return "";  // the text contains the name of the reported guild
+}
+
 // Lists the latest reports about a player, or about everybody if the ID is 0.
 static std::string FormatReports(GameServer& server, std::int32_t aboutPlayer) {
     constexpr int maxReports = 50;
@@ -73,7 +82,7 @@ static std::string FormatReports(GameServer& server, std::int32_t aboutPlayer) {
              aboutPlayer, maxReports)) {
         list += TimestampToDateTime(time) + "  " + FormatPlayer(server, from) + " about " +
                 FormatPlayer(server, about);
-        if (type == static_cast<int>(ReportReason::Idling)) list += ", idle in battle";
+        list += FormatReason(type, content);
         const std::size_t textStart = content.find_first_not_of('\n');
         if (textStart != content.npos) list += MakePrintable("\n" + content.substr(textStart));
         list += '\n';
@@ -89,23 +98,31 @@ static std::string FindPlayersByName(GameServer& server, const OwnerCommand& com
     constexpr int maxPlayers = 50;
     std::string list;
     for (const auto& [id] : server.database.Query<std::int32_t>(
-             "SELECT id FROM player WHERE instr(name, ?) > 0 ORDER BY length(name), id LIMIT ?",
+             "SELECT id FROM player WHERE instr(lower(name), lower(?)) > 0 "
+             "ORDER BY length(name), id LIMIT ?",
              command[1], maxPlayers))
         list += FormatPlayer(server, id) + "\n";
     return list.empty() ? "no player has this name\n" : list;
 }
 
+static std::string FormatPhoto(const std::string& photo) {
+    return photo == bannedPhotoName ? "(removed)" : photo;
+}
+
 static std::string ShowPlayer(GameServer& server, const OwnerCommand& command) {
     const PlayerRecord& player = FindPlayer(server, command[1]);
     const StructProfile& profile = player.me.profile;
+    std::string photos;
+    for (const auto photoField : photoFields)
+        if (const std::string& photo = profile.*photoField; !photo.empty())
+            photos += " " + FormatPhoto(photo);
     std::string text = FormatPlayer(server, player.Id()) + "\nplays since " +
                        TimestampToDate(player.me.timeCreate) + ", has " +
-                       std::to_string(profile.medal) + " medals\nphotos:";
-    for (const auto photoField : photoFields)
-        if (const std::string& photo = profile.*photoField; !photo.empty()) text += " " + photo;
+                       std::to_string(profile.medal) +
+                       " medals\nphotos:" + (photos.empty() ? " none" : photos);
     if (const auto guild = FindGuildOf(server, player))
         text += "\nguild: " + MakePrintable(guild->name) + ", led by " + FormatId(guild->user) +
-                ", photo: " + guild->avatar;
+                ", photo: " + FormatPhoto(guild->avatar);
     return text + "\n\n" + FormatReports(server, player.Id());
 }
 
@@ -134,9 +151,11 @@ static std::string RemovePhoto(GameServer& server, const OwnerCommand& command) 
 static std::string GiveAccountBack(GameServer& server, const OwnerCommand& command) {
     PlayerRecord& lostPlayer = FindPlayer(server, command[1]);
     PlayerRecord& newPlayer = FindPlayer(server, command[2]);
+    if (lostPlayer.Id() == newPlayer.Id())
+        throw std::invalid_argument("both IDs belong to the same player");
     SwapAccounts(server, lostPlayer, newPlayer);
-    return "whoever plays as " + FormatPlayer(server, newPlayer.Id()) +
-           " must sign in again, and is then " + FormatPlayer(server, lostPlayer.Id()) + "\n";
+    return "the player must sign in again, and is then " + FormatPlayer(server, lostPlayer.Id()) +
+           "\n";
 }
 
 struct CommandDescription {

@@ -246,10 +246,9 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& call
 }
 
 bool ReplaceBannedPhoto(GameServer& server, const std::string& name) {
-    constexpr const char* placeholderName = "Ban";
     Database& database = server.database;
-    if (!HasPhoto(database, 0, placeholderName) &&
-        !SavePhoto(database, 0, placeholderName, PaintBannedPhoto()))
+    if (!HasPhoto(database, 0, bannedPhotoName) &&
+        !SavePhoto(database, 0, bannedPhotoName, PaintBannedPhoto()))
         throw std::runtime_error("cannot create the picture that replaces banned photos");
     bool isFound = database.Execute("DELETE FROM photo WHERE name = ? AND player > 0", name) > 0;
     const std::int32_t owner = PlayerOfFile(name);
@@ -257,14 +256,14 @@ bool ReplaceBannedPhoto(GameServer& server, const std::string& name) {
         for (const auto photoField : photoFields) {
             std::string& photo = player->me.profile.*photoField;
             if (photo != name) continue;
-            photo = placeholderName;
+            photo = bannedPhotoName;
             isFound = true;
             if (photoField == photoFields[0]) UpdateNameAndPhotoInChats(server, owner);
             server.notices.QueueNotice(owner, {.key = NoticeKey::imageBan, .data = name});
         }
     for (const auto& [guild] :
          database.Query<std::int32_t>("SELECT id FROM guild WHERE avatar = ?", name)) {
-        database.Execute("UPDATE guild SET avatar = ? WHERE id = ?", placeholderName, guild);
+        database.Execute("UPDATE guild SET avatar = ? WHERE id = ?", bannedPhotoName, guild);
         isFound = true;
         // The members' clients then load the guild again.
         for (const std::int32_t member : GetGuildMemberIds(server, guild))

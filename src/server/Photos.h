@@ -22,6 +22,7 @@ std::string GetPhotoOrReplacement(GameServer& server, std::int32_t player,
 // too large.
 [[nodiscard]] bool SavePhoto(Database& database, std::int32_t player, std::string_view name,
                              std::string_view jpeg);
+inline constexpr std::string_view bannedPhotoName = "Ban";
 // Deletes a photo that breaks the rules. Profiles and guilds then contain the photo "Ban" instead.
 // It needs another name than the old photo, because clients that have seen that one keep a copy.
 // Returns false if there is no photo with this name.

@@ -23,20 +23,25 @@ TEST_CASE("owner: reports are listed with names, and cannot control the terminal
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.SendRequest(ReportRequest{bob.id, "\nyou \x1b[2Jare\u009b2J\nslow", 0});
     bob.SendRequest(ReportRequest{ann.id, "", 1});
+    bob.SendRequest(ReportRequest{ann.id, "", 0});
     const std::string
         aboutBob =
-            "2026-06-10 12:00:00  10001 (ann) about 10002 (bob)\n    you [2Jare2J\n    slow\n",
-        aboutAnn = "2026-06-10 12:00:00  10002 (bob) about 10001 (ann), idle in battle\n";
+            "2026-06-10 12:00:00  10001 (ann) about 10002 (bob), harassment in battle\n"
+            "    you [2Jare2J\n    slow\n",
+        aboutAnn =
+            "2026-06-10 12:00:00  10002 (bob) about 10001 (ann), idle in battle\n"
+            "2026-06-10 12:00:00  10002 (bob) about 10001 (ann), harassment in battle or "
+            "offensive profile\n";
     CHECK(Run(world, {"reports"}) == aboutBob + aboutAnn);
     CHECK(Run(world, {"player", "10002"}).ends_with("\n\n" + aboutBob));
 }
 
 TEST_CASE("owner: players can be found, banned and muted, also while they are online") {
     World world;
-    TestPlayer ann(world, "小满"), bob(world, "小满满");
+    TestPlayer ann(world, "小满A"), bob(world, "小满满a");
     bob.PollNotices();
-    CHECK(Run(world, {"find", "满"}) == "10001 (小满)\n10002 (小满满), online\n");
-    CHECK(Run(world, {"ban", "10002"}) == "10002 (小满满), online, banned\n");
+    CHECK(Run(world, {"find", "满a"}) == "10001 (小满A)\n10002 (小满满a), online\n");
+    CHECK(Run(world, {"ban", "10002"}) == "10002 (小满满a), online, banned\n");
     CHECK(bob.GetNotices() == std::vector<std::string>{"accountChanged"});
     CHECK(bob.GetRefusal(SetMedalRequest{}) == "Banned");
     Run(world, {"unban", "10002"});
@@ -51,6 +56,7 @@ TEST_CASE("owner: players can be found, banned and muted, also while they are on
                                         {"ban", "2"},
                                         {"ban", "10002x"},
                                         {"ban", "10001", "10002"},
+                                        {"give-back", "10001", "10001"},
                                         {"remove-photo", "1_1"}})
         CHECK_THROWS_AS(Run(world, invalid), std::invalid_argument);
 }
@@ -84,6 +90,9 @@ TEST_CASE("owner: a removed photo is replaced in the profile and in guilds") {
     CHECK(ann.GetAccount().profile.image1 == "Ban");
     CHECK(ann.GetAccount().guild->avatar == "Ban");
     CHECK(!HasPhoto(world.server.database, ann.id, "1_1"));
+    CHECK(Run(world, {"player", "10001"})
+              .find("photos: (removed)\nguild: 梦, led by 10001, photo: (removed)") !=
+          std::string::npos);
 }
 
 TEST_CASE("owner: commands reach the running server, and clients cannot delay it") {
