@@ -137,6 +137,8 @@ public:
     }
     // Much faster than loading a record that is not in the cache.
     PlayerSummary ReadSummary(std::int32_t id) const;
+    // Changes to this record are saved if the request succeeds. The player's client then reloads
+    // the account.
     PlayerRecord* FindForUpdate(std::int32_t id);
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
