@@ -194,23 +194,30 @@ TEST_CASE(
     CHECK(!isEnemyBehindCounter(bar.Middle()));
 }
 
-TEST_CASE("a boss's health bar becomes transparent when it covers the boss") {
-    AudioMixer mixer;
-    FighterWithStatusBar watched;
-    App& app = watched.phone.app;
-    app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
-    Character& boss = watched.battle.AddFighter(118);
-    boss.attribute.final.bodyRadius = 1;
-    app.Get<BattleScene>().fighters.listEnemy = {boss};
-    app.Get<Stage>().camera.eye = {0, 40, -40};
-    Rect& bar = watched.phone.root.AddChild("StatusBar");
-    bar.Add<StatusBar>(boss);
-    const auto getBarAlpha = [&](float positionZ) {
-        boss.transform.position.z = positionZ;
-        watched.Wait(0.5);
-        return GetOrAddRect(*bar.object.Child("HPCurrent")).alpha;
-    };
-    CHECK(getBarAlpha(0) == 1);
-    CHECK(getBarAlpha(13) < 0.6f);
-    CHECK(getBarAlpha(0) == 1);
+TEST_CASE("a boss's health bar and name become transparent when they cover the boss") {
+    for (const int kind : {118, 105}) {  // the second one shares its name with other bosses
+        CAPTURE(kind);
+        AudioMixer mixer;
+        FighterWithStatusBar watched;
+        App& app = watched.phone.app;
+        app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
+        Character& boss = watched.battle.AddFighter(kind);
+        boss.attribute.final.bodyRadius = 1;
+        app.Get<BattleScene>().fighters.listEnemy = {boss};
+        app.Get<Stage>().camera.eye = {0, 40, -40};
+        const Object& bar = watched.phone.root.AddChild("StatusBar").Add<StatusBar>(boss).object;
+        Object* name = bar.Child("Name");
+        if (!name) name = watched.phone.root.object.Child("Name");
+        const auto getAlpha = [&](const Object* element, float positionZ) {
+            boss.transform.position.z = positionZ;
+            watched.Wait(0.5);
+            return element->Find<Rect>()->alpha;
+        };
+        const std::pair<const Object*, float> coveringElements[] = {{bar.Child("HPCurrent"), 13},
+                                                                    {name, 16}};
+        for (const auto& [element, positionZ] : coveringElements) {
+            CHECK(getAlpha(element, 0) == 1);
+            CHECK(getAlpha(element, positionZ) < 0.6f);
+        }
+    }
 }

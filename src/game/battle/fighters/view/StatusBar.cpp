@@ -23,15 +23,20 @@ namespace {
 // The common name above the bars of several bosses. It is removed when the last of them has died.
 class SharedBossName final : public Component {
 public:
-    using Component::Component;
+    SharedBossName(Object& object, const Fighters& fighters)
+        : Component(object), fighters(fighters) {}
 
     void LateUpdate() override {
         const auto isBossBar = [](const auto& other) {
             const auto* bar = other->template Find<StatusBar>();
             return bar && bar->IsBossStatusBar();
         };
-        if (std::ranges::none_of(object.parent->Children(), isBossBar)) object.Destroy();
+        if (std::ranges::none_of(object.parent->Children(), isBossBar)) return object.Destroy();
+        FadeInFrontOfEnemies(fighters, {object.Find<Rect>()});
     }
+
+private:
+    const Fighters& fighters;
 };
 
 }  // namespace
@@ -104,7 +109,8 @@ void StatusBar::LayOutBossBar() {
     if (appearance.healthBarCount == 1)
         bossName = &AddName(rect, {0, 0});
     else
-        AddName(GetOrAddRect(*object.parent), corner).object.Add<SharedBossName>();
+        AddName(GetOrAddRect(*object.parent), corner)
+            .object.Add<SharedBossName>(character->fighters);
 }
 
 void StatusBar::AddHealthTint(const char* picture) {
