@@ -87,12 +87,14 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
     const auto [tokenEntry, isFirst] = chatTokens.try_emplace(player, request.token);
     if (tokenEntry->second != request.token) return sendReply(signedInElsewhere);
     // The player may have missed notices, because they were offline or the server has restarted.
-    // The first notice makes their client reload the account and the team. The second one makes the
-    // companion's client reload the team, in which the player is online again.
+    // The first two notices make their client reload the account, the team and the number of unread
+    // messages. The third one makes the companion's client reload the team, in which the player is
+    // online again.
     const bool hasMissedNotices =
         isFirst ? request.lastHeard > 0 : !noticeListeners.contains(player);
     if (hasMissedNotices) {
         QueueNotice(player, {.key = NoticeKey::accountChanged});
+        QueueNotice(player, {.key = NoticeKey::groupLeft});
         SendCompanionNotice(server, player, NoticeKey::inviteReady);
     }
     NoticeListener& listener = noticeListeners[player];

@@ -36,10 +36,15 @@ TEST_CASE("owner: reports are listed with names, and cannot control the terminal
     CHECK(Run(world, {"player", "10002"}).ends_with("\n\n" + aboutBob));
 }
 
+static void ComeOnline(TestPlayer& player) {
+    player.PollNotices();
+    player.PollNotices();  // confirms the notices that each returning player gets
+}
+
 TEST_CASE("owner: players can be found, banned and muted, also while they are online") {
     World world;
     TestPlayer ann(world, "小满A"), bob(world, "小满满a");
-    bob.PollNotices();
+    ComeOnline(bob);
     CHECK(Run(world, {"find", "满a"}) == "10001 (小满A)\n10002 (小满满a), online\n");
     CHECK(Run(world, {"ban", "10002"}) == "10002 (小满满a), online, banned\n");
     CHECK(bob.GetNotices() == std::vector<std::string>{"accountChanged"});
@@ -81,7 +86,7 @@ TEST_CASE("owner: a removed photo is replaced in the profile and in guilds") {
         record.me.profile.image1 = "1_1";
     });
     ann.SendRequest(GuildCreateRequest{"梦", {}, "1_1"});
-    ann.PollNotices();
+    ComeOnline(ann);
     CHECK(
         Run(world, {"player", "10001"}).find("photos: 1_1\nguild: 梦, led by 10001, photo: 1_1") !=
         std::string::npos);
