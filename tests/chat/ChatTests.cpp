@@ -103,6 +103,17 @@ TEST_CASE("both players of a private chat compute the same conversation ID") {
     CHECK(GetGroupConversationId("1234") == "sg_1234");
 }
 
+TEST_CASE("a phone that has not reached the chat yet also learns that the account is deleted") {
+    World world;
+    NamedPlayer ann(world, "ann", nullptr);
+    REQUIRE(ann.Await(ann.api.Call<DeleteAccountRequest>()));
+    auto& im = ann.app.Provide<ImClient>(ann.app);
+    bool isDeleted = false;
+    im.accountDeleted.Listen(im, [&] { isDeleted = true; });
+    for (int frame = 0; frame < 100'000 && !isDeleted; ++frame) ann.Frame();
+    CHECK(isDeleted);
+}
+
 TEST_CASE(
     "if a guild's chat is loaded before the guild itself, it is shown as soon as the guild is "
     "loaded") {

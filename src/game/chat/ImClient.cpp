@@ -57,6 +57,8 @@ Task<bool> ImClient::SignInToChatOnce(RequestId requestId) {
     constexpr std::int32_t otherPlatform = 6;
     const Response<ChatToken> loginResponse =
         co_await api.CallWithId(LoginChatRequest{otherPlatform}, requestId);
+    // PollNotices then reports why the game server no longer accepts this phone.
+    if (loginResponse.code == unauthorizedCode) co_return true;
     if (!loginResponse && loginResponse.status != RequestStatus::AlreadyDone) co_return false;
     const Response<ChatNews> newsResponse = co_await api.Call<ChatNewsRequest>();
     if (!newsResponse) co_return false;
