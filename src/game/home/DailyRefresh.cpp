@@ -9,8 +9,12 @@
 
 void DailyRefresh::Update() {
     if (isReloadingAccount || !app.loop.clock.IsFirstFrameOfSecond()) return;
-    const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
-    if (app.Get<WallClock>().Now() >= TimeStampToEndOfDay(day))
+    // Phones wait for different times. Otherwise the game server would get thousands of requests at
+    // the same moment.
+    constexpr int maxDelay = 10;  // seconds
+    const MyAccount& me = app.Get<Data>().account.Get();
+    const std::int64_t dayEnd = TimeStampToEndOfDay(me.dream.timeStamp);
+    if (app.Get<WallClock>().Now() >= dayEnd + me.profile.user % maxDelay)
         app.loop.Run(*this, ReloadAccount());
 }
 
