@@ -406,15 +406,16 @@ static void CopyLogWith(sqlite3* connection) {
     sqlite3_wal_checkpoint_v2(connection, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
 }
 
-void Database::CopyLog() {
+bool Database::CopyLog() {
     sqlite3_file* file = nullptr;
     sqlite3_file_control(copyingConnection, "main", SQLITE_FCNTL_FILE_POINTER, &file);
     // Each time, copies what was committed in the meantime, so that little is left in the end.
     for (int i = 0; i < 3; ++i) {
         CopyLogWith(copyingConnection);
-        // SQLite only waits for the disk when nothing is left.
-        file->pMethods->xSync(file, SQLITE_SYNC_NORMAL);
+        // SQLite only waits for the disk when nothing is left. It would not copy lost pages again.
+        if (file->pMethods->xSync(file, SQLITE_SYNC_NORMAL) != SQLITE_OK) return false;
     }
+    return true;
 }
 
 void Database::FinishCopyingLog() {

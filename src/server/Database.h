@@ -72,7 +72,7 @@ public:
     // so call CopyLog in another thread when HasLongLog returns true. Then call FinishCopyingLog in
     // this thread: it copies the rest, and SQLite uses the log from its start again.
     bool HasLongLog() const;
-    void CopyLog();
+    bool CopyLog();  // returns false if the disk has lost data, as Sync does
     void FinishCopyingLog();
     // Runs `work` in one transaction: everything that it commits is saved when `work` has finished,
     // or not at all. If `work` throws, this object can no longer be used.
