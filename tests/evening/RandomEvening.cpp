@@ -155,6 +155,10 @@ void RandomEvening::CheckCompanion(const RandomPlayer& me) {
             continue;
         if (Now() < other.battleTimeoutAt + 60)
             continue;  // the companion's request about the battle has timed out
+        if (std::ranges::any_of(other.connection.unansweredSince, [](const auto& unanswered) {
+                return unanswered.first.starts_with("/api/room/");
+            }))
+            continue;  // the companion is entering the battle, after many lost messages
         const double cutAt = std::max(me.connection.lastOfflineAt, other.connection.lastOfflineAt);
         if (FakeSystem::now > cutAt + age && Now() > other.appClosedUntil + age)
             AddFault(me.name + " is alone in a battle, and " + other.name + " at home");
