@@ -862,6 +862,22 @@ TEST_CASE("match: a player who is in a team with a friend cannot start a ranked 
     CHECK(ann.shownMessages.toasts.back() == "组队中不能玩排位赛……");
 }
 
+TEST_CASE("match: a paid duel is kept until its battle has loaded") {
+    World world;
+    TestPlayer bob(world, "bob");
+    BattleClient ann(world, "ann");
+    REQUIRE(ann.Await(ann.season.FindOpponents()));
+    ann.scenes.Register("LoadScene", [](Object&) {});  // does not end by itself
+    const auto start = StartDuel(ann.app, bob.id);
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.scenes.IsCurrent("LoadScene"); }));
+    for (int frame = 0; frame < 60; ++frame) ann.Frame();
+    CHECK(ann.season.PaidDuel());
+    ann.scenes.Load("BattleScene");
+    ann.scenes.isLoading = false;
+    REQUIRE(PlayUntil({&ann}, [&] { return ann.GetBattleScene(); }));
+    CHECK(!ann.season.PaidDuel());
+}
+
 TEST_CASE("match: a search for strangers ends when a friend joins the team") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");

@@ -110,6 +110,17 @@ Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
     co_return co_await Launch(app, {ModeType::HOSTSTORY});
 }
 
+static Task<> AwaitLoadedBattle(App& app, std::function<void()> onLoaded) {
+    const Data& data = app.Get<Data>();
+    const std::weak_ptr<StructUser> player = data.me;
+    co_await Until(app.loop, [&scenes = app.Get<Scenes>()] { return !scenes.isLoading; });
+    if (data.IsSignedIn(player)) onLoaded();
+}
+
+void WhenBattleHasLoaded(App& app, std::function<void()> onLoaded) {
+    app.loop.Run(app.Get<Scenes>(), AwaitLoadedBattle(app, std::move(onLoaded)));
+}
+
 Task<> LaunchWithoutSearch(App& app, ModeType mode) {
     const std::string whyNot = WhyBusy(app, "玩单人挑战");
     if (!whyNot.empty()) co_return ToastPlayer(app, whyNot);

@@ -17,6 +17,10 @@ inline Task<bool> Launch(App& app, Role role) { return Launch(app, role, {}); }
 // entering or searching for another battle.
 Task<bool> LaunchStory(App& app, MatchStoryStruct story);
 
+// Calls `onLoaded` once the battle that the player is entering has loaded. Until then, the phone
+// should remember what they have paid for it, because they may close the app.
+void WhenBattleHasLoaded(App& app, std::function<void()> onLoaded);
+
 // Enters a battle in which the player is alone, without searching for a companion. Shows a toast if
 // that fails.
 Task<> LaunchWithoutSearch(App& app, ModeType mode);
