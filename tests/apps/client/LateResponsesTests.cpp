@@ -699,7 +699,7 @@ TEST_CASE_FIXTURE(
     WaitUntil([&] { return !opponentsDialog; });
     ChallengePlayer(app, opponentId);
     WaitForScene("BattleScene");
-    CHECK(!season.PaidDuel());
+    WaitUntil([&] { return !season.PaidDuel(); });
 }
 
 TEST_CASE_FIXTURE(ClientAtHome, "searching for the same player twice shows the player only once") {
