@@ -62,8 +62,8 @@ public:
 
     // Result of an attack in the guild war that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedAttackReport{*this, ":GuildAttackReport"};
-    // A request to start an attack in the guild war to which the game server has not responded yet:
-    // the ids of the match between the two guilds and of the request, as JSON.
+    // A request to start an attack in the guild war whose battle has not loaded yet: the ids of the
+    // match between the two guilds and of the request, as JSON.
     const Value<std::string> unconfirmedAttackStart{*this, ":GuildAttackStart"};
 
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id

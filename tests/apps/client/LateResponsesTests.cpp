@@ -557,6 +557,13 @@ TEST_CASE_FIXTURE(
         war.emplace(app);
         openPage();
     }
+    SUBCASE("the player retries, and restarts the app before the battle has loaded") {
+        auto retry = war->GuildPkBattleStartAsync();
+        WaitUntil([&] { return retry.IsDone(); });
+        REQUIRE(retry.Result());
+        war.emplace(app);
+        openPage();
+    }
     auto starting = war->GuildPkBattleStartAsync();
     WaitUntil([&] { return starting.IsDone(); });
     CHECK(starting.Result());

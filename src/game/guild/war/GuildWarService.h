@@ -19,8 +19,9 @@ public:
     WarMatchup GetTodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the guild's own row in the ranking
 
-    // Starts an attack. A second call soon afterwards returns the same attack.
+    // Starts an attack. Until OnAttackLoaded is called, a second call returns the same attack.
     Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();
+    void OnAttackLoaded();  // call this when the battle has loaded
 
     // Stores the result of an attack on this phone until the game server has responded, even if the
     // app restarts.

@@ -75,7 +75,8 @@ static Task<> StartGuildPkBattleAsync(App& app) {
     auto& war = app.Get<GuildWarService>();
     std::optional<LoadingOverlay> loadingOverlay(app);
     const Response<MatchStoryStruct> response = co_await war.GuildPkBattleStartAsync();
-    if (response && co_await LaunchStory(app, response.data)) co_return;
+    if (response && co_await LaunchStory(app, response.data))
+        co_return WhenBattleHasLoaded(app, [&war] { war.OnAttackLoaded(); });
     loadingOverlay.reset();
     app.Get<MessageDisplay>().Alert(GetErrorText(response.message));
     if (response.status != RequestStatus::Refused)
