@@ -33,7 +33,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
         co_await app.Get<Api>().Call<GuildPkSeasonInfoGetRequest>();
     if (seasonResponse && guildId == MyGuildId()) {
         season = std::move(seasonResponse.data);
-        // If the response to the start of the attack was lost, the attack can still be fought.
+        // The attack can still be fought if its battle has not loaded.
         if (season.hasAttacked && GetUnconfirmedAttackId().deed != 0) {
             season.hasAttacked = false;
             GuildPkStatus& today = season.status;
@@ -74,8 +74,8 @@ struct AttackStart {
 
 }  // namespace
 
-// Returns the request id of an attack in today's match whose start got no response, possibly before
-// the app was restarted.
+// Returns the request id of an attack in today's match whose battle has not loaded, possibly because
+// the app was closed.
 RequestId GuildWarService::GetUnconfirmedAttackId() const {
     const std::string startJson =
         data.me ? app.Get<GPlayerPrefs>().unconfirmedAttackStart.Get() : "";
