@@ -74,8 +74,8 @@ struct AttackStart {
 
 }  // namespace
 
-// Returns the request id of an attack in today's match whose battle has not loaded, possibly because
-// the app was closed.
+// Returns the request id of an attack in today's match whose battle has not loaded, possibly
+// because the app was closed.
 RequestId GuildWarService::GetUnconfirmedAttackId() const {
     const std::string startJson =
         data.me ? app.Get<GPlayerPrefs>().unconfirmedAttackStart.Get() : "";
