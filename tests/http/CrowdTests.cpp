@@ -172,7 +172,11 @@ TEST_CASE(
     REQUIRE(!phone.Receive().empty());
     std::deque<Connection> strangers;
     while (strangers.size() < 200) strangers.emplace_back(server).SendBytes("POST /api/login");
-    CHECK(strangers.front().Receive().empty());  // the server has closed this connection
+    std::vector<pollfd> disconnects;
+    for (const Connection& stranger : strangers)
+        disconnects.push_back({stranger.socket, POLLRDHUP, 0});
+    // Wait until the server closes some connections.
+    CHECK(poll(disconnects.data(), disconnects.size(), 30'000) > 0);
     CHECK(!phone.Post(InfoMeRequest{}, token).empty());
     CHECK(server.Stop() == 0);
 }
