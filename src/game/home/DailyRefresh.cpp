@@ -10,11 +10,11 @@
 void DailyRefresh::Update() {
     if (isReloadingAccount || !app.loop.clock.IsFirstFrameOfSecond()) return;
     // Phones wait for different times. Otherwise the game server would get thousands of requests at
-    // the same moment.
-    constexpr int maxDelay = 10;  // seconds
+    // the same moment. Longer delays would be noticed: the store still shows yesterday's offers.
+    constexpr int maxDelay = 2;  // seconds
     const MyAccount& me = app.Get<Data>().account.Get();
     const std::int64_t dayEnd = TimeStampToEndOfDay(me.dream.timeStamp);
-    if (app.Get<WallClock>().Now() >= dayEnd + me.profile.user % maxDelay)
+    if (app.Get<WallClock>().Now() >= dayEnd + me.profile.user % (maxDelay + 1))
         app.loop.Run(*this, ReloadAccount());
 }
 
