@@ -73,7 +73,7 @@ public:
     // On the server: if an attack of this fighter is about to hit a player who leaves the battle,
     // it counts as a hit that the player's client has not reported.
     virtual void ApplyPendingHitWhenPlayerQuitsBattle([[maybe_unused]] Player& player) {}
-    // Returns whether hits have no effect. Unblockable ones still do, and so does burning.
+    // Returns whether the fighter cannot be hit. Unblockable attacks and burning still hurt it.
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for some seconds. 0 ends the pause.
     void PauseAnimation(double seconds);
