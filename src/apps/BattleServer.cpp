@@ -4,6 +4,7 @@
 
 #include "apps/CommandLine.h"
 #include "apps/Sockets.h"
+#include "engine/core/Crashes.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
 #include "engine/core/WallClock.h"
@@ -112,6 +113,7 @@ int main(int argc, char** argv) {
     line.Add("--battles", battles, "load test: hosts this many battles without players");
     return line.Run(argc, argv, [&] {
         CheckAddressIsReachable(options.address);
+        InstallCrashHandler();
         RaiseOpenSocketLimit();
         const TerminationSignals signals;
         const Settings settings;

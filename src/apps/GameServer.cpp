@@ -2,6 +2,7 @@
 
 #include "apps/CommandLine.h"
 #include "apps/Sockets.h"
+#include "engine/core/Crashes.h"
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
 #include "game/data/GameDay.h"
@@ -41,6 +42,7 @@ int main(int argc, char** argv) {
             std::fputs(SendOwnerCommand(options.folder, command).c_str(), stdout);
             return;
         }
+        InstallCrashHandler();
         RaiseOpenSocketLimit();
         const Tables tables(ResourceFolder(), true);
         const Settings settings;
