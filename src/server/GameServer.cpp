@@ -87,7 +87,10 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
     };
     httpServer.onTick = [this] {
         const ServerClock::FreezeTime frozenTime(clock);
-        if (tls) tls->ReloadChangedFiles(log);
+        if (tls) {
+            tls->ReloadChangedFiles(log);
+            tls->LogExpiry(log);
+        }
         notices.Update();
         Update();
         activityLog.Update();
