@@ -97,6 +97,7 @@ public:
     const bool isProduction;
     const std::string oldestAllowedVersion;  // oldest app version that may play; empty if all may
     bool IsAppVersionTooOld(std::int32_t appVersion) const;
+    const bool acceptsNewPlayers;
     CurrentRequest currentRequest;
     Logger log;
     ServerClock clock;
