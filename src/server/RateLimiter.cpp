@@ -3,7 +3,6 @@
 #include <algorithm>
 
 bool RateLimiter::IsWithinLimit(std::int64_t player, std::int64_t now, int cost) const {
-    constexpr int maxBurst = 240;
     const auto entry = limitReachedUntilByPlayer.find(player);
     const std::int64_t start =
         entry == limitReachedUntilByPlayer.end() ? now : std::max(entry->second, now);
