@@ -3,6 +3,7 @@
 
 #include "engine/core/Storage.h"
 #include "engine/core/WallClock.h"
+#include "engine/encoding/Encoding.h"
 #include "engine/records/Json.h"
 #include "engine/screen/3d/GpuModel.h"
 #include "engine/screen/3d/ModelRenderer.h"
@@ -525,7 +526,7 @@ TEST_CASE_FIXTURE(
     const std::int32_t guild = GetGuildService().MyGuildId();
     world.server.guildRankings.ChangeGuild(guild, [&] {
         world.server.database.Execute("UPDATE player SET guild = 0 WHERE guild = ? AND openId != ?",
-                                      guild, accountName);
+                                      guild, SHA256(accountName));
     });
     world.server.MoveClock(day);
     OpenGuildWar(app);
