@@ -1,5 +1,7 @@
 #include "game/battle/npcs/view/DialogueDriver.h"
 
+#include <numbers>
+
 #include "engine/anim/Animator.h"
 #include "engine/core/Easing.h"
 #include "engine/core/ResourceFolder.h"

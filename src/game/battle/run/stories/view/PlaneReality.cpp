@@ -1,6 +1,7 @@
 #include "game/battle/run/stories/view/PlaneReality.h"
 
 #include <algorithm>
+#include <numbers>
 
 #include "engine/screen/3d/ModelRenderer.h"
 #include "engine/screen/3d/Models.h"
