@@ -10,8 +10,9 @@
 struct CanvasClient {
     explicit CanvasClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
-        app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)
-            .InitDependenceTextureAndFont();
+        auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
+        assets.InitDependenceTextureAndFont();
+        assets.InitDependence();
         canvas = &app.Provide<Canvas>(app);
     }
 

@@ -479,6 +479,7 @@ TEST_CASE("the canvas deletes all its GL objects, even if its texture atlas was 
     auto& window = app.Provide<Window>(app, Window::Settings{"", {540, 960}, true});
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
+    assets.InitDependence();
     const int countBefore = CountGlObjects();
     {
         Painter painter(64);

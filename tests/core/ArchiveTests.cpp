@@ -92,7 +92,7 @@ TEST_CASE("asset groups are opened for each scene, and a server opens only those
 
     assets.InitDependenceTextureAndFont();
     assets.InitDependence();
-    CHECK(opened == 10);
+    CHECK(opened == 11);
     CHECK(ToText(assets.LoadSFXPrefab("tap", ALL)) == "tap!");
     CHECK(logText.empty());
     CHECK(!assets.LoadSFXPrefab("top", ALL));
@@ -104,7 +104,7 @@ TEST_CASE("asset groups are opened for each scene, and a server opens only those
     assets.UnloadABFromBattleScene();
     CHECK(!assets.LoadMusicPrefab("boss1", ALL));
     assets.InitDependence();
-    CHECK(opened == 19);
+    CHECK(opened == 20);
 
     AssetGroups serverAssets(folder.path, true, log);
     int openedByServer = 0;
