@@ -7,7 +7,7 @@
 #include "engine/sound/Music.h"
 
 void ProvideSoundServices(App& app) {
-    const auto& assets = app.Get<AssetGroups>();
+    auto& assets = app.Get<AssetGroups>();
     const auto& storage = app.Get<Storage>();
     AudioMixer& mixer = app.Provide<AudioMixer>();
 
