@@ -25,6 +25,8 @@ static Reply<StructMe> GetOwnAccount(GameServer& server, const PlayerRecord& cal
     response.item = GetItemsKnownToClients(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);
     response.versionForce = server.oldestAllowedVersion;
+    response.canReturnToBattle =
+        request.isSignIn && server.matchmaker.CanReturnToBattle(server.matchmaker[caller.Id()]);
     return response;
 }
 

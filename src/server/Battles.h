@@ -28,6 +28,7 @@ public:
         bool canBeHostedHere = false;
         // see BattleReport::missing; 0 if there is none
         std::int32_t absentPlayerId = 0;
+        std::vector<PlayerOutcome> ends{};  // see BattleReport::ends
     };
 
     // Returns whether a new battle would get a host. If not, players continue to search.

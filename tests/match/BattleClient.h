@@ -18,7 +18,10 @@ struct BattleClient : PhonePlayer, HomeServices {
         app.Provide<GSubjects>();
         scenes.Register("BattleScene",
                         [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
-        scenes.Load("MainScene");
+        // What the loading screen does when the app starts.
+        const bool returnsToBattle =
+            data.account.Get().canReturnToBattle && Await(PrepareReturnToBattle(app));
+        scenes.Load(returnsToBattle ? "BattleScene" : "MainScene");
         while (!im.HasLogin()) Frame();
     }
 

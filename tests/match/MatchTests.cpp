@@ -44,6 +44,40 @@ TEST_CASE("match: two players who search for strangers play together") {
     }));
 }
 
+TEST_CASE("match: a player whose app was closed during a battle returns to it until they leave") {
+    World world;
+    auto ann = std::make_unique<BattleClient>(world, "ann");
+    BattleClient bob(world, "bob");
+    ann->matchmaking->SingleAsync();
+    bob.matchmaking->SingleAsync();
+    REQUIRE(
+        PlayUntil({&*ann, &bob}, [&] { return HasMetCompanion(*ann) && HasMetCompanion(bob); }));
+    const std::string room = ann->app.Get<MatchData>().info.matchRoomId;
+    const auto restart = [&] {
+        ann.reset();
+        ann = std::make_unique<BattleClient>(world, "ann");
+    };
+    restart();
+    CHECK(ann->app.Get<MatchData>().info.matchRoomId == room);
+    REQUIRE(
+        PlayUntil({&*ann, &bob}, [&] { return HasMetCompanion(*ann) && HasMetCompanion(bob); }));
+
+    SUBCASE("the player has left the battle") {
+        const Battles::Room& battle =
+            *world.server.battles.FindJoinableRoom(room, bob.data.me->userId);
+        ann->app.Get<BattleNetClient>().ForceQuit();
+        REQUIRE(PlayUntil({&*ann, &bob}, [&] { return !battle.ends.empty(); }));
+    }
+    SUBCASE("the player has returned home") {
+        ann->scenes.Load("MainScene");
+        REQUIRE(PlayUntil({&*ann, &bob}, [&] {
+            return world.server.matchmaker[ann->data.me->userId].state == MatchmakingState::Idle;
+        }));
+    }
+    restart();
+    CHECK(ann->scenes.IsCurrent("MainScene"));
+}
+
 TEST_CASE("match: a purchase that arrives during a battle is shown after the battle") {
     World world;
     Buyer<BattleClient> ann(world, "ann");

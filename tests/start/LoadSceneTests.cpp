@@ -56,6 +56,10 @@ TEST_CASE(
          makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4},)"
                       R"("item":[{"itemId":1,"type":9,"position":3}]}})"),
          "MainScene"},
+        {"home, because the battle has ended while the client was starting",
+         makeResponse(
+             R"({"code":200,"data":{"profile":{"user":7,"welcome":4},"canReturnToBattle":true}})"),
+         "MainScene"},
         {"several welcome steps are missing",
          makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"), "WelcomeScene"},
         {"only the photo step is missing",

@@ -220,7 +220,8 @@ static void CheckAppVersion(const StructMe& me, Data& data) {
 }
 
 Task<Response<>> Account::LoadAfterSignIn() {
-    const Response<StructMe> loaded = co_await api.Call(InfoMeRequest{.appVersion = GetVersion()});
+    const Response<StructMe> loaded =
+        co_await api.Call(InfoMeRequest{.appVersion = GetVersion(), .isSignIn = true});
     const StructMe& me = loaded.data;
     if (!loaded || me.profile.user == 0) {
         const bool isTokenInvalid = loaded.code == unauthorizedCode;

@@ -115,9 +115,12 @@ struct StructMe {
     // Which trail of fire the player leaves in battles, 1 to 4: a prize for a good rank in the last
     // season of ranked duels or of the guild war. 0 if there is none.
     std::int32_t honor = 0;
+    // Whether the player can return to a battle during which the app was closed. Only set when the
+    // account is loaded after a sign-in or a start of the app (InfoMeRequest::isSignIn).
+    bool canReturnToBattle = false;
     RECORD(StructMe, profile, item, gems, versionForce, versionReviewedMini, timestamp, sevenDays,
            guild, exclusiveAchievement, achievements, pvpEnhanceTreasures, dream, promoList,
            timeCreate, recharge, levelReward, openId, promotionActivity, itemScheme, onlineVisible,
-           honor)
+           honor, canReturnToBattle)
     bool operator==(const StructMe&) const = default;
 };

@@ -536,6 +536,15 @@ TEST_CASE("players who quit a battle, or lose the connection for too long, canno
     CHECK(!lateClient.Me());
     CHECK(GetAlertText(lateClient) == "游戏已经关闭了……/醒来");
 
+    // If the app was closed during the battle and starts too late, its home screen opens at once.
+    SimPeer& restartedClient = battle.Join(2);
+    restartedClient.app.Get<MatchData>().info.isReturning = true;
+    bool isHome = false;
+    restartedClient.Client().battleExited.Listen(restartedClient.app, [&] { isHome = true; });
+    battle.Run(1);
+    CHECK(isHome);
+    CHECK(GetAlertText(restartedClient) == "");
+
     // The player who stays meets weaker enemies, and can go to the next room without a companion.
     // The battle ends when this player has left, too.
     const auto& fighters = battle.server.app.Get<Fighters>();
