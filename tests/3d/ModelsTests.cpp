@@ -23,9 +23,10 @@ TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") 
                 const Vertex &a = mesh.vertices[mesh.indices[i]],
                              &b = mesh.vertices[mesh.indices[i + 1]],
                              &c = mesh.vertices[mesh.indices[i + 2]];
-                const glm::vec3 faceNormal =
-                    cross(c.position - a.position, b.position - a.position);
-                inwardFaces += dot(faceNormal, a.normal + b.normal + c.normal) < -1e-7f;
+                const glm::vec3 ab = b.position - a.position, ac = c.position - a.position;
+                // Positions are rounded, so triangles that are almost lines can face anywhere.
+                const float tolerance = 0.05f * std::max(dot(ab, ab), dot(ac, ac));
+                inwardFaces += dot(cross(ac, ab), a.normal + b.normal + c.normal) < -tolerance;
             }
         }
         if (inwardFaces > faces / 50) return "more than 2 % of the faces point inwards";

@@ -3,6 +3,7 @@
 #include <GLES3/gl3.h>
 
 #include <bit>
+#include <cmath>
 #include <cstddef>
 #include <unordered_map>
 
@@ -52,8 +53,8 @@ PackedVertex PackVertex(const Vertex& v, glm::vec3 tint, const NormalsByPosition
         normals.empty() ? v.normal : normalize(normals.at(GetPositionKey(v)) + v.normal * 0.01f);
     const glm::vec4 colour = v.colour * glm::vec4(tint, 1);
     for (int k = 0; k < 3; ++k) {
-        packed.normal[k] = std::int8_t(v.normal[k] * 127);
-        packed.outlineDirection[k] = std::int8_t(outlineDirection[k] * 127);
+        packed.normal[k] = std::int8_t(std::round(v.normal[k] * 127));
+        packed.outlineDirection[k] = std::int8_t(std::round(outlineDirection[k] * 127));
     }
     for (int k = 0; k < 4; ++k) {
         packed.colour[k] = ToByte(colour[k]);
