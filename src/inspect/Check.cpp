@@ -50,7 +50,7 @@ static std::vector<std::string> CheckTraps(const std::filesystem::path& resource
 // Returns an error for each picture of a treasure that is missing. Treasures of the same family may
 // share a picture, which is then reported only once.
 static std::vector<std::string> CheckPictures(const std::filesystem::path& resources) {
-    const Archive pictures(resources / "AssetBundles/texture_all");
+    const Archive pictures(resources / "AssetBundles/texture_later");
     const Tables tables(resources);
     std::set<std::string> missing;
     for (int id = TreasureId::PocketHole; const TreasureMeta* treasure = tables.FindTreasure(id);

@@ -23,6 +23,9 @@ public:
     // opened.
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
     void InitDependence();                // opens further archives that all scenes need
+    // Opens the archive with the pictures that the home screen does not need. InitDependence does
+    // this, too, but a browser may still be downloading it. This function then returns false.
+    bool LoadLaterPictures();
 
     void LoadABFromMainScene();  // opens the archives that all scenes except battles need
     // Opens the asset archives of battles, with the background music of this map. 0: no music.

@@ -249,7 +249,7 @@ void RenderThumbnails(const Arguments& arguments) {
     ThumbnailListReader reader(modelFiles, palette);
     ForEachLine(arguments[1], [&](Tokenizer& line) { reader.Read(line); });
 
-    const fs::path folder = fs::path(arguments.back()) / "texture_all" / "picture";
+    const fs::path folder = fs::path(arguments.back()) / "texture_later" / "picture";
     fs::create_directories(folder);
     std::set<fs::path> outputFiles;
     std::vector<std::pair<ThumbnailJob, Thumbnail>> thumbnails;

@@ -132,10 +132,15 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas)
     });
 }
 
+bool Pictures::IsDownloaded(const std::string& name) const {
+    return assets.FindSprite(name) || assets.FindSprite(name + std::string(ninePatchSuffix)) ||
+           assets.LoadLaterPictures();
+}
+
 bool Pictures::IsReadyToDraw(const std::string& name) {
     static constexpr int maxPixelsPerFrame = 400'000;
     if (pictureInfos.contains(name)) return true;
-    if (decodedPixelCount > maxPixelsPerFrame) return false;
+    if (decodedPixelCount > maxPixelsPerFrame || !IsDownloaded(name)) return false;
     const glm::ivec2 size = GetPictureInfo(name).size;
     decodedPixelCount += size.x * size.y;
     return true;

@@ -18,7 +18,7 @@ public:
     Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas);
 
     // Returns whether an image can be drawn in this frame. Decoding many new images at once would
-    // stall the game, so only some are decoded in each frame.
+    // stall the game, so only some are decoded in each frame. Browsers may still be downloading it.
     bool IsReadyToDraw(const std::string& name);
 
     // Returns the image, reduced to the size in which it is shown, so that it looks sharp. If that
@@ -53,6 +53,7 @@ private:
         int framesSinceShown = 0;
     };
 
+    bool IsDownloaded(const std::string& name) const;
     const PictureInfo& GetPictureInfo(const std::string& name);
     const Bitmap& GetBitmap(const PictureInfo& info);
     TextureRegion GetLargeTexture(const PictureInfo& info, float shownWidth);
