@@ -6,13 +6,13 @@
 #include <sstream>
 
 #include "engine/core/Numbers.h"
-#include "engine/core/Unicode.h"
 #include "engine/records/Json.h"
 #include "engine/records/Record.h"
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 #include "engine/screen/canvas/Markup.h"
+#include "engine/screen/canvas/ScriptInput.h"
 
 struct ScriptRunner::ScriptCommand {
     std::string_view name;
@@ -263,9 +263,9 @@ Task<> ScriptRunner::TapElement(std::string name) {
     if (touched && !IsInside(*touched, element.rect->object) &&
         !IsInside(*element.rect, touched->object))
         printNote(touched->object.GetHierarchyPath() + " covers this element and gets the tap");
-    window.fingerTouched.Emit({.id = 0, .phase = FingerEvent::Down, .position = point});
+    co_await SendTouches(app, FingerEvent::Down, {point});
     co_await WaitFrames(3);
-    window.fingerTouched.Emit({.id = 0, .phase = FingerEvent::Up, .position = point});
+    co_await SendTouches(app, FingerEvent::Up, {point});
     co_await WaitFrames(1);
 }
 
@@ -278,20 +278,18 @@ Task<> ScriptRunner::TapToCloseGame(std::string name) {
 }
 
 Task<> ScriptRunner::TypeText(std::string text) {
-    window.textTyped.Emit(text);
+    co_await SendText(app, std::move(text));
     co_await WaitFrames(1);
 }
 
 Task<> ScriptRunner::EraseText(std::string) {
-    window.keyPressed.Emit(
-        {.key = 'a', .isDown = true, .isCommandHeld = true, .isShiftHeld = false});
-    window.keyPressed.Emit(
-        {.key = KeyEvent::Backspace, .isDown = true, .isCommandHeld = false, .isShiftHeld = false});
+    co_await SendKey(app, 'a', true);
+    co_await SendKey(app, KeyEvent::Backspace);
     co_await WaitFrames(1);
 }
 
 Task<> ScriptRunner::TypeUncommittedText(std::string text) {
-    window.textCompositionChanged.Emit({text, int(DecodeUtf8(text).size())});
+    co_await SendUncommittedText(app, std::move(text));
     co_await WaitFrames(1);
 }
 
@@ -309,18 +307,17 @@ Task<> ScriptRunner::DragAndHold(std::string points) {
     start.y = height - start.y;
     end.y = height - end.y;
     constexpr int steps = 20;
-    window.fingerTouched.Emit({.id = 0, .phase = FingerEvent::Down, .position = start});
+    co_await SendTouches(app, FingerEvent::Down, {start});
     for (int i = 1; i <= steps; ++i) {
         co_await WaitFrames(1);
-        const glm::vec2 position = glm::mix(start, end, float(i) / steps);
-        window.fingerTouched.Emit({.id = 0, .phase = FingerEvent::Move, .position = position});
+        co_await SendTouches(app, FingerEvent::Move, {glm::mix(start, end, float(i) / steps)});
     }
     heldFingerPosition = end;
     co_await WaitFrames(1);
 }
 
 Task<> ScriptRunner::ReleaseFinger(std::string) {
-    window.fingerTouched.Emit({.id = 0, .phase = FingerEvent::Up, .position = heldFingerPosition});
+    co_await SendTouches(app, FingerEvent::Up, {heldFingerPosition});
     co_await WaitFrames(1);
 }
 
@@ -334,19 +331,17 @@ Task<> ScriptRunner::PinchFingers(std::string numbers) {
             "the end: X Y FROM TO");
     middle.y = float(window.size.Get().y) - middle.y;
     const auto sendTouches = [&](FingerEvent::Phase phase, float distance) {
-        for (const int finger : {0, 1})
-            window.fingerTouched.Emit(
-                {.id = finger,
-                 .phase = phase,
-                 .position = middle + glm::vec2((float(finger) - 0.5f) * distance, 0)});
+        const glm::vec2 offset(distance / 2, 0);
+        return SendTouches(app, phase, {middle - offset, middle + offset});
     };
     constexpr int steps = 20;
-    sendTouches(FingerEvent::Down, startDistance);
+    co_await sendTouches(FingerEvent::Down, startDistance);
     for (int i = 1; i <= steps; ++i) {
         co_await WaitFrames(1);
-        sendTouches(FingerEvent::Move, glm::mix(startDistance, endDistance, float(i) / steps));
+        co_await sendTouches(FingerEvent::Move,
+                             glm::mix(startDistance, endDistance, float(i) / steps));
     }
-    sendTouches(FingerEvent::Up, endDistance);
+    co_await sendTouches(FingerEvent::Up, endDistance);
     co_await WaitFrames(1);
 }
 
@@ -432,19 +427,13 @@ Task<> ScriptRunner::RunConsoleCommand(std::string command) {
     co_await runConsoleCommand(std::move(command));
 }
 
-void ScriptRunner::PressKey(int key) {
-    for (const bool isDown : {true, false})
-        window.keyPressed.Emit(
-            {.key = key, .isDown = isDown, .isCommandHeld = false, .isShiftHeld = false});
-}
-
 Task<> ScriptRunner::PressBackKey(std::string) {
-    PressKey(KeyEvent::Back);
+    co_await SendKey(app, KeyEvent::Back);
     co_await WaitFrames(1);
 }
 
 Task<> ScriptRunner::PressEnterKey(std::string) {
-    PressKey(KeyEvent::Enter);
+    co_await SendKey(app, KeyEvent::Enter);
     co_await WaitFrames(1);
 }
 

@@ -80,7 +80,6 @@ private:
     Task<> DumpElements(std::string file);
     Task<> PrintText(std::string text);
     Task<> RunConsoleCommand(std::string command);
-    void PressKey(int key);
     Task<> PressBackKey(std::string);
     Task<> PressEnterKey(std::string);
     Task<> QuitGame(std::string);

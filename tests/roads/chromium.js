@@ -1,0 +1,163 @@
+// Starts Chromium, which shows the game's page like a phone, and controls it with the DevTools protocol.
+const {spawn} = require("child_process"), {EventEmitter, once} = require("events");
+const fs = require("fs"), path = require("path");
+
+exports.Browser = class {
+    pages = new Map();  // by session
+    pending = [];       // by id: the promise for the result of a command
+
+    constructor(folder) {  // for the browser's own data
+        this.folder = folder;
+        this.start();
+    }
+
+    start() {
+        this.process = spawn("chromium", [
+            "--headless=new", "--no-sandbox", "--use-angle=swiftshader", "--enable-unsafe-swiftshader",
+            "--ignore-certificate-errors", "--remote-debugging-pipe", "--user-data-dir=" + this.folder,
+        ], {stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"]});
+        this.isClosing = false;
+        this.ended = once(this.process, "exit").then(() => {
+            if (!this.isClosing) throw new Error("Chromium has ended");
+        });
+        let received = "";
+        this.process.stdio[4].setEncoding("utf8").on("data", text => {
+            const messages = (received + text).split("\0");
+            received = messages.pop();
+            for (const message of messages) this.handle(JSON.parse(message));
+        });
+    }
+
+    handle({id, result, error, method, params, sessionId}) {
+        if (method) this.pages.get(sessionId)?.[method]?.(params);
+        else if (error) this.pending[id].reject(new Error(`${this.pending[id].method}: ${error.message}`));
+        else this.pending[id].resolve(result);
+    }
+
+    send(method, params, sessionId) {
+        return new Promise((resolve, reject) => {
+            const id = this.pending.push({method, resolve, reject}) - 1;
+            this.process.stdio[3].write(JSON.stringify({id, method, params, sessionId}) + "\0");
+        });
+    }
+
+    // Opens the link in a new tab. `options` are those of the client.
+    async open(link, {size = "540x960", drive, ...options}) {
+        const {targetId} = await this.send("Target.createTarget", {url: "about:blank"});
+        const {sessionId} = await this.send("Target.attachToTarget", {targetId, flatten: true});
+        const [width, height] = size.split("x").map(Number);
+        const page = new Page(this, {targetId, sessionId, width, height, road: path.basename(drive)});
+        this.pages.set(sessionId, page);
+        await page.send("Emulation.setDeviceMetricsOverride", {width, height, deviceScaleFactor: 1, mobile: true});
+        await page.send("Emulation.setTouchEmulationEnabled", {enabled: true});
+        for (const domain of ["Runtime", "Page", "Inspector"]) await page.send(domain + ".enable");
+        await page.send("Runtime.addBinding", {name: "sendCommand"});
+        await page.send("Page.setInterceptFileChooserDialog", {enabled: true});
+        const values = JSON.stringify([page.road, process.env.DREAM_GameSpeed ?? "1"]);
+        await page.send("Page.addScriptToEvaluateOnNewDocument", {source: `(${preparePage})(...${values})`});
+        const address = new URL(link);
+        // With the option --follow, the game stays open and executes all lines that are added to the road.
+        address.search = new URLSearchParams({...options, drive: page.road, follow: ""});
+        await page.send("Page.navigate", {url: address.href});
+        return page;
+    }
+
+    async close() {
+        this.isClosing = true;
+        await this.send("Browser.close");
+        await this.ended;
+    }
+
+    // Ends the browser without any notice, as a phone does, and starts it again.
+    async restart() {
+        this.isClosing = true;
+        this.process.kill("SIGKILL");
+        await this.ended;
+        this.start();
+    }
+};
+
+// Runs in the page before the game starts.
+const preparePage = (road, speed) => {
+    addEventListener("DOMContentLoaded", () => {
+        if (!globalThis.Module) return;  // the player has left the game
+        Module.preRun = [Module.preRun ?? []].flat().concat(() => {
+            FS.writeFile(road, "");
+            ENV.DREAM_GameSpeed = speed;
+        });
+    });
+    globalThis.pendingCommandCount = 0;
+    globalThis.control = (...command) => {  // ScriptInput.js explains this
+        ++pendingCommandCount;
+        sendCommand(JSON.stringify(command));
+    };
+};
+
+// A tab with the game. It emits "waiting" when the game has executed all lines of the road or found a mistake.
+class Page extends EventEmitter {
+    constructor(browser, properties) {
+        super();
+        Object.assign(this, {browser, isWaiting: false, ...properties});
+        this.on("waiting", () => this.isWaiting = true);
+    }
+
+    send(method, params) {
+        return this.browser.send(method, params, this.sessionId);
+    }
+
+    async evaluate(expression) {
+        return (await this.send("Runtime.evaluate", {expression, returnByValue: true})).result.value;
+    }
+
+    // Plays this text as a road. Lines at its start that the game has played before are left out.
+    async play(text) {
+        while (!this.isWaiting) await once(this, "waiting");
+        this.isWaiting = false;
+        await this.evaluate(`FS.writeFile(${JSON.stringify(this.road)}, ${JSON.stringify(text)})`);
+        await once(this, "waiting");
+    }
+
+    // Returns what the command `dump` of roads writes about each visible element.
+    async getElements() {
+        for (;;) {
+            this.dumpCount = (this.dumpCount ?? 0) + 1;
+            await this.play(`# ${this.dumpCount}\ndump elements`);
+            const lines = await this.evaluate('FS.readFile("elements", {encoding: "utf8"})');
+            if (lines) return lines.trim().split("\n").map(JSON.parse);
+        }
+    }
+
+    // Returns the name and the content (in base64) of each file that the road has written.
+    readFiles() {
+        const read = () => FS.readdir("/").filter(name => /\.(png|json)$/.test(name)).map(name =>
+            [name, btoa(Array.from(FS.readFile(name), byte => String.fromCharCode(byte)).join(""))]);
+        return this.evaluate(`(${read})()`);
+    }
+
+    // The functions below handle events of the DevTools protocol.
+
+    "Runtime.consoleAPICalled"({type, args}) {
+        const text = args.map(arg => arg.value ?? arg.description).join(" ");
+        if (text.includes("continues when you change this file")) this.emit("waiting");
+        else (type === "log" ? process.stdout : process.stderr).write(text + "\n");
+    }
+    "Runtime.exceptionThrown"({exceptionDetails}) {
+        throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    }
+    "Runtime.executionContextsCleared"() {
+        this.isWaiting = false;  // the page is loaded again
+    }
+    "Inspector.targetCrashed"() {
+        throw new Error("The page has crashed");
+    }
+    async "Runtime.bindingCalled"({payload}) {
+        await this.send(...JSON.parse(payload));
+        await this.evaluate("--pendingCommandCount");
+    }
+    // If the game asks for a photo, it gets a picture of the page.
+    async "Page.fileChooserOpened"({backendNodeId}) {
+        const photo = path.join(this.browser.folder, "photo.png");
+        fs.writeFileSync(photo, (await this.send("Page.captureScreenshot")).data, "base64");
+        await this.send("DOM.setFileInputFiles", {files: [photo], backendNodeId});
+    }
+}
