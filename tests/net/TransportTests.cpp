@@ -163,6 +163,26 @@ TEST_CASE("on a bad network, all messages arrive once and in order, in datagrams
     CHECK(longestDatagram <= ReliableLinkSettings().maxDatagramBytes);
 }
 
+TEST_CASE("a phone may change networks at any moment while it connects") {
+    for (int changedAt = 0; changedAt < 20; ++changedAt) {
+        CAPTURE(changedAt);
+        SimNetwork network({.delay = 0.05});
+        std::unique_ptr<DatagramSocket> phone = network.OpenSocket(2);
+        ReliableTransport server(network.OpenSocket(serverPort), authentication, 0);
+        ReliableTransport client(std::make_unique<RoamingSocket>(phone),
+                                 SimNetwork::MakeAddress(serverPort), MakeTicket(1), 0);
+        std::size_t eventCount = 0;
+        for (int i = 0; i < 60; ++i, network.now += frame) {
+            server.Receive(network.now);
+            eventCount += client.Receive(network.now).size();
+            if (i == changedAt) phone = network.OpenSocket(3);
+            server.Transmit(network.now);
+            client.Transmit(network.now);
+        }
+        CHECK(eventCount == 1);
+    }
+}
+
 TEST_CASE("a closed connection reports the reason") {
     const struct {
         std::string caseDescription;
