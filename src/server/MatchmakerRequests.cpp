@@ -194,7 +194,7 @@ void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
             [send](const BattleSetup* setup) {
                 send(setup ? Reply<BattleSetup>(*setup) : Refusal{"NoBattle"});
             },
-            request.isConnected);
+            request.isConnected, request.clientAddress());
     } catch (const FormError&) {
         send(Refusal{"NoValidForm"});
     }

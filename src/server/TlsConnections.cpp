@@ -191,6 +191,16 @@ bufferevent* TlsConnections::CreateConnection(event_base* eventBase) {
     return buffer;
 }
 
+SSL* TlsConnections::ReleaseConnection(bufferevent* buffer) {
+    SSL* connection = bufferevent_openssl_get_ssl(buffer);
+    // This is the case if the client has asked for new keys without reading the replies.
+    if (SSL_want_write(connection)) return nullptr;
+    SSL_set_msg_callback(connection, nullptr);
+    handshakes.erase(connection);
+    readyConnections.erase(connection);
+    return connection;
+}
+
 void TlsConnections::RemoveFinishedHandshakes() {
     std::erase_if(handshakes, [this](const auto& entry) {
         const bool isFinished = SSL_is_init_finished(entry.first);

@@ -127,6 +127,11 @@ bool UdpSocket::ReceiveDatagramBatch() {
     return true;
 }
 
+void UdpSocket::Connect(const Address& peer) {
+    SystemAddress address(peer, isIPv4Only);
+    connect(socketDescriptor, address.Get(), address.socketAddressLength);
+}
+
 std::uint16_t UdpSocket::LocalPort() const {
     SystemAddress address;
     getsockname(socketDescriptor, address.Get(), &address.socketAddressLength);
