@@ -14,14 +14,6 @@ namespace Net {
 // Size of the socket's buffer for datagrams that arrive during a long frame.
 static constexpr int receiveBufferBytes = 1 << 20;
 
-// Returns true for IPv4 addresses, and for the address "any", which is all zeros.
-static bool IsIPv4(const Address& address) {
-    static constexpr std::array<std::uint8_t, 12> ipv4Prefix{0, 0, 0, 0, 0,   0,
-                                                             0, 0, 0, 0, 255, 255};
-    return address.ip == Address{}.ip ||
-           std::ranges::equal(ipv4Prefix, std::span(address.ip).first(12));
-}
-
 // An address in the format of the socket functions. Converts it from and to Address.
 struct SystemAddress {
     sockaddr_storage socketAddress;
