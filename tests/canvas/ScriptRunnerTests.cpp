@@ -9,7 +9,7 @@
 struct ScriptedClient : CanvasClient {
     bool RunScript(const std::string& script) {
         ScriptRunner runner(app, folder.Write("script", script), {});
-        window.Run([this] { canvas->Draw(); });
+        window.Run([this] { canvas->DrawToWindow(); });
         return !runner.HasScriptFailed();
     }
     std::string ReadFile(const std::string& name) const {
@@ -74,7 +74,7 @@ TEST_CASE_FIXTURE(ScriptedClient,
     };
     ScriptRunner runner(app, folder.Write("script", "tap first\ndance\n"),
                         {.followsChanges = true});
-    window.Run([this] { canvas->Draw(); });
+    window.Run([this] { canvas->DrawToWindow(); });
     CHECK(firstTaps == 1);
     CHECK(secondTaps == 1);
     CHECK(!runner.HasScriptFailed());

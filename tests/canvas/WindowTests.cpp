@@ -186,7 +186,8 @@ TEST_CASE("the window is drawn again when the phone wakes up, even if nothing ha
         if (frame == 300) window.Close();
     });
     window.Run([&] {
-        if (!window.MustDraw()) return window.KeepLastPicture();
+        if (!window.MustDraw()) return;
+        window.StartPicture();
         ++(frame < 200 ? drawnBeforeSleep : drawnAfterSleep);
     });
     CHECK(drawnBeforeSleep > 0);
