@@ -276,6 +276,28 @@ void Window::UpdateRenderTarget() {
         drawableSize == size.Get() ? nullptr : std::make_unique<RenderTarget>(size.Get(), 1);
 }
 
+bool Window::HasNewSize() const {
+    static constexpr double maxPauseWhileResizing = 0.3;  // seconds
+    return drawableSize != size.Get() && keyboardHeight.Get() == 0 &&
+           app.loop.clock.realTime > lastResizeTime + maxPauseWhileResizing;
+}
+
+void Window::AdoptNewSize() { SetImageSize(drawableSize); }
+
+void Window::AdoptNewShape() {
+    const glm::vec2 newSize = drawableSize;
+    SetImageSize(
+        glm::round(newSize * ComputeColumnWidth(size.Get()) / ComputeColumnWidth(newSize)));
+}
+
+void Window::SetImageSize(glm::ivec2 newSize) {
+    const bool isShrunkByKeyboard = keyboardHeight.Get() > 0;
+    if (newSize == size.Get() || isShrunkByKeyboard) return;
+    size.Set(newSize);
+    UpdateRenderTarget();
+    RequirePicture();
+}
+
 void Window::HandleWindowEvent(const SDL_Event& event) {
     RequirePicture();
     switch (event.window.event) {
@@ -294,6 +316,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
         case SDL_WINDOWEVENT_SHOWN:
             return isPaused.Set(false);
         case SDL_WINDOWEVENT_SIZE_CHANGED:
+            lastResizeTime = app.loop.clock.realTime;
             return UpdateRenderTarget();
         default:
             return;

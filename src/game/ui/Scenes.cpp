@@ -22,7 +22,14 @@ void Scenes::Load(std::string name) {
     if (!sceneBuilders.contains(name))
         throw std::logic_error("cannot load this scene, it was not registered: " + name);
     next = std::move(name);
+    onRebuilt = {};
     if (current) current->Destroy();
+}
+
+void Scenes::Rebuild(std::function<void(Object&)> onBuilt) {
+    if (isLoading || !next.empty()) return;
+    Load(current->name);
+    onRebuilt = std::move(onBuilt);
 }
 
 bool Scenes::IsCurrent(std::string_view name) const { return current && current->name == name; }
@@ -31,4 +38,5 @@ void Scenes::BuildPendingScene() {
     if (next.empty() || current) return;
     current = sceneRoot.AddChild(next);
     sceneBuilders[std::exchange(next, {})](*current);
+    if (const auto onBuilt = std::exchange(onRebuilt, {})) onBuilt(*current);
 }

@@ -27,6 +27,9 @@ public:
     // Replaces the current scene without showing the loading screen (the scene "LoadScene") first.
     // Only for the loading screen itself and the start of the program.
     void Load(std::string name);
+    // Builds the current scene again, for example for a new size of the window. `onBuilt` is called
+    // before the new one is drawn. Ignored while a scene change is in progress.
+    void Rebuild(std::function<void(Object& scene)> onBuilt = {});
 
     bool IsCurrent(std::string_view name) const;
     bool IsHome() const { return IsCurrent("MainScene"); }
@@ -42,4 +45,5 @@ private:
     std::map<std::string, std::function<void(Object&)>> sceneBuilders;
     WeakRef<Object> current;
     std::string next;
+    std::function<void(Object&)> onRebuilt;
 };

@@ -11,7 +11,7 @@ Canvas::Canvas(App& app)
     : painter(GetAtlasSideLength(app.Get<Window>().size.Get())),
       pictures(app.Get<AssetGroups>(), app.log, painter.atlas),
       fonts(app.Get<AssetGroups>()),
-      touchDispatcher(*this, app.log, app.Get<Window>().PixelsPerCentimetre()),
+      touchDispatcher(*this, app.log, app.Get<Window>()),
       app(app),
       window(app.Get<Window>()) {
     painter.beforeDrawing = [this] { DrawBackground(); };

@@ -70,6 +70,11 @@ Rect& Rect::setYTop(float top) {
     return *this;
 }
 
+Rect& Rect::AnchorToMiddle() {
+    position.x += (std::exchange(anchor.x, 0.5f) - 0.5f) * parent->size.x;
+    return *this;
+}
+
 AffineTransform Rect::GetTransformToParent() const {
     AffineTransform transform{glm::mat2(scale.x, 0, 0, scale.y), position};
     if (rotation != 0) {

@@ -77,6 +77,9 @@ public:
     Rect& setXLeft(float left);
     Rect& setXRight(float right);
     Rect& setYTop(float top);
+    // Keeps the distance from the middle of the parent, instead of one from its left or right edge,
+    // when the parent changes its width later.
+    Rect& AnchorToMiddle();
 
     // In the rectangle's own coordinates, its pivot is the origin and y grows upward.
     Box GetLocalBox() const { return {-pivot * size, (1.0f - pivot) * size}; }

@@ -5,11 +5,12 @@
 #include "engine/screen/canvas/Rect.h"
 
 class Canvas;
+class Window;
 
 // Calls the touch handlers of the elements under the player's fingers.
 class TouchDispatcher : public WeakRefTarget {
 public:
-    TouchDispatcher(const Canvas& canvas, const Logger& log, float pixelsPerCentimetre);
+    TouchDispatcher(const Canvas& canvas, const Logger& log, const Window& window);
 
     void HandleFinger(const FingerEvent& finger);
     void ScrollElementAt(glm::vec2 position, float pixelsUp);
@@ -53,7 +54,7 @@ private:
 
     const Canvas& canvas;
     const Logger& log;
-    const float pixelsPerCentimetre;
+    const Window& window;
     std::array<std::optional<FingerPress>, 10> pressByFinger;  // index: the finger's id
     std::pair<const Rect*, std::int64_t> lastClick;            // the clicked element, and the frame
 };

@@ -95,7 +95,9 @@ void HomeEntry::Update() {
     const bool isCovered = app.loop.clock.time < rewardWaitDeadline || touch.AreGesturesBlocked() ||
                            touch.GetCurrIndex() > 0 || canvas.Child("RewardVFX") ||
                            canvas.Child("Notification");
-    if (isCovered) PostponePopups();
+    if (isCovered) return PostponePopups();
+    if (app.Get<Window>().HasNewSize() && !IsMatchmaking(app))
+        return mainScene.AdaptToNewWindowSize();
     if (app.loop.clock.time < popupsAllowedAt) return;
     if (!LoadUnseenItems(app).empty()) return ShowUnseenItems(app);
 

@@ -3,7 +3,9 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/core/Storage.h"
 #include "engine/screen/Vibration.h"
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"
 #include "engine/sound/Music.h"
@@ -198,6 +200,25 @@ void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
 Store& MainScene::GoToStore() {
     SwitchTabbar(StoreTab, true);
     return *pages[StoreTab]->object.Find<Store>();
+}
+
+static ScrollView* FindScrollView(const Object& page) {
+    ScrollView* scroll = page.Find<ScrollView>();
+    for (const auto& child : page.Children())
+        if (!scroll) scroll = FindScrollView(*child);
+    return scroll;
+}
+
+void MainScene::AdaptToNewWindowSize() {
+    const ScrollView* scroll = FindScrollView(pages[selectedTab]->object);
+    const float scrolledUnits = scroll ? scroll->GetScrollOffset() / ui.unit : 0;
+    app.Get<Window>().AdoptNewSize();
+    app.Get<Scenes>().Rebuild([tab = selectedTab, scrolledUnits](Object& scene) {
+        auto& reopened = *scene.Find<MainScene>();
+        reopened.SwitchTabbar(tab, false);
+        if (ScrollView* scroll = FindScrollView(reopened.pages[tab]->object))
+            scroll->SetOffset(scrolledUnits * reopened.ui.unit);
+    });
 }
 
 void MainScene::EasterEgg() {

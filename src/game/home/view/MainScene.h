@@ -23,7 +23,8 @@ public:
 
     void SwitchTabbar(Tab tab, bool playSFX);
     void GoToHome() { SwitchTabbar(HomeTab, false); }
-    Store& GoToStore();  // returns the store page, so that the caller can scroll it
+    Store& GoToStore();           // returns the store page, so that the caller can scroll it
+    void AdaptToNewWindowSize();  // opens the scene again, with the same page
 
     HomeIsle& isle;
     Home* home = nullptr;

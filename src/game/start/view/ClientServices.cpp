@@ -69,6 +69,7 @@ void AddGameServices(App& app, const ClientOptions& options) {
 static void RegisterScenes(App& app, const ClientOptions& options) {
     Scenes& scenes = app.Provide<Scenes>(app);
     scenes.Register("LoadScene", [&app, options](Object& scene) {
+        app.Get<Window>().AdoptNewSize();
         scene.Add<LoadScene>([&app, options] { AddGameServices(app, options); });
     });
     scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });

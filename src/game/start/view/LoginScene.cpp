@@ -4,6 +4,7 @@
 
 #include "engine/core/Storage.h"
 #include "engine/screen/Window.h"
+#include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Music.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
@@ -16,6 +17,7 @@
 #include "game/start/SignIn.h"
 #include "game/start/view/ConsentAlert.h"
 #include "game/start/view/LegalNotices.h"
+#include "game/ui/Scenes.h"
 #include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"
@@ -49,6 +51,16 @@ void LoginScene::Start() {
         if (!hasAcceptedTerms && !consentAlert) ShowAcceptPanel({});
         storage.SetInt("accept", 1);
     });
+}
+
+// Opens the scene again if the window has a new size, but not if the player has already decided
+// something.
+void LoginScene::Update() {
+    const auto& touch = app.Get<Touch>();
+    const bool isCovered = touch.GetCurrIndex() > 0 || touch.AreGesturesBlocked();
+    if (hasAcceptedTerms || isCovered || !app.Get<Window>().HasNewSize()) return;
+    app.Get<Window>().AdoptNewSize();
+    app.Get<Scenes>().Rebuild();
 }
 
 void LoginScene::AlertNoNetwork() {

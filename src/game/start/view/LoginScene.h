@@ -10,6 +10,7 @@ class LoginScene : public Component {
 public:
     explicit LoginScene(Object& scene);
     void Start() override;
+    void Update() override;
 
 private:
     struct SignInResult {

@@ -10,18 +10,26 @@
 // A layout unit as a fraction of the column's width.
 static constexpr float unitFraction = 0.0213f;
 
-UiKit::UiKit(App& app) : UiKit(glm::vec2(app.Get<Window>().size.Get())) {
-    app.Get<Canvas>().unit = unit;
+UiKit::UiKit(App& app) {
+    app.Get<Window>().size.Watch(*this, [this, &canvas = app.Get<Canvas>()](glm::ivec2 size) {
+        SetScreenSize(size);
+        canvas.unit = unit;
+    });
 }
 
-UiKit::UiKit(glm::vec2 screen)
-    : screenWidth(screen.x),
-      screenHeight(screen.y),
-      unit(screenWidthPad() * unitFraction),
-      lineHeight(std::ceil(screenWidthPad() * unitFraction * 0.0625f)) {}
+UiKit::UiKit(glm::vec2 screen) { SetScreenSize(screen); }
+
+void UiKit::SetScreenSize(glm::vec2 screen) {
+    screenWidth = screen.x;
+    screenHeight = screen.y;
+    unit = screenWidthPad() * unitFraction;
+    lineHeight = std::ceil(unit * 0.0625f);
+}
 
 bool UiKit::isPad() const { return screenHeight * 9 / 16 < screenWidth; }
-float UiKit::screenWidthPad() const { return isPad() ? screenHeight * 9 / 16 : screenWidth; }
+float UiKit::screenWidthPad() const {
+    return Window::ComputeColumnWidth({screenWidth, screenHeight});
+}
 float UiKit::xPad() const { return isPad() ? (screenWidth - screenWidthPad()) / 2 : 0; }
 
 bool UiKit::isiPhoneX() const { return screenHeight != 0 && screenWidth / screenHeight < 0.5f; }

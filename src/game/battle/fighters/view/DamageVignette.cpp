@@ -7,8 +7,7 @@ static constexpr float fadeSeconds = 0.45f;
 
 DamageVignette::DamageVignette(Object& object, Character& localPlayer)
     : Component(object), localPlayer(localPlayer), rect(GetOrAddRect(object)) {
-    const auto& ui = app.Get<UiKit>();
-    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("hurtEdge");
+    rect.Add<Image>("hurtEdge");
     rect.acceptsTouches = false;
     rect.alpha = 0;
     localPlayer.hpState.changed.Listen(*this, [this, &localPlayer](const HPNetworkData& before,
@@ -22,6 +21,8 @@ DamageVignette::DamageVignette(Object& object, Character& localPlayer)
 
 void DamageVignette::ShowDamage(float lostFraction, float remainingFraction) {
     constexpr float heavyLoss = 0.3f, lowHealth = 0.2f;
+    const auto& ui = app.Get<UiKit>();
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     vignetteStrength =
         remainingFraction <= lowHealth ? 1 : std::clamp(lostFraction / heavyLoss, rect.alpha, 1.0f);
     damagedAt = app.loop.clock.time;

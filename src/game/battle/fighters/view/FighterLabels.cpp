@@ -1,5 +1,6 @@
 #include "game/battle/fighters/view/FighterLabels.h"
 
+#include "engine/screen/Window.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/view/LabelLayout.h"
 
@@ -14,8 +15,10 @@ FighterLabels::FighterLabels(Object& object)
       ui(app.Get<UiKit>()),
       camera(app.Get<CameraManager>()),
       stage(app.Get<Stage>()) {
-    for (Rect* layer : {&rect, &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer})
-        layer->setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    app.Get<Window>().size.Watch(*this, [this](glm::vec2 size) {
+        for (Rect* layer : {&rect, &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer})
+            layer->setTransform(size.x, size.y, 0, 0);
+    });
     rect.acceptsTouches = false;
 }
 

@@ -98,7 +98,7 @@ void StatusBar::LayOutBossBar() {
         isHalfWidth ? appearance.healthBarPosition > 2 : appearance.healthBarPosition == 2;
     const glm::vec2 corner(ui.Dp(isOnRight ? 24 : 2) + ui.xPad(),
                            ui.getiPhoneXTop() + (isBelow ? ui.Dp(6) : 0));
-    rect.setTransform(ui.Dp(width), ui.Dp(6), corner.x, corner.y);
+    rect.setTransform(ui.Dp(width), ui.Dp(6), corner.x, corner.y).AnchorToMiddle();
 
     for (Image* part : barImages) part->picture += "Boss";
     if (isHalfWidth)
@@ -110,6 +110,7 @@ void StatusBar::LayOutBossBar() {
         bossName = &AddName(rect, {0, 0});
     else
         AddName(GetOrAddRect(*object.parent), corner)
+            .AnchorToMiddle()
             .object.Add<SharedBossName>(character->fighters);
 }
 

@@ -1,5 +1,6 @@
 #include "game/battle/hud/view/BattleStatus.h"
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Fighters.h"
@@ -38,13 +39,15 @@ BattleStatus::BattleStatus(Object& object)
       treasure(AddCounter("Treasure", "hudTreasure")),
       coinDream(AddCounter("CoinDream", "hudCoin")),
       socialButtons(rect.AddChild("talk")) {
-    const float width = ui.screenWidth - ui.Dp(4);
-    rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
+    app.Get<Window>().size.Watch(*this, [this](glm::ivec2) {
+        rect.setTransform(ui.screenWidth - ui.Dp(4), ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
+        shownCounterValues.reset();
+    });
     toastImage.cornerRadius = ui.Dp(1.5f);
     toastBattle.acceptsTouches = false;
 
     Rect& settings = rect.AddChild("Settings");
-    settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
+    settings.setTransform(ui.Dp(4), ui.Dp(4), 0, true, ui.Dp(1), false).Add<Image>("hudSettings");
     settings.onClick = [this] { OnSettings(); };
     layer.Open([this] { OnBackPressed(); });
     coinDream.icon.onClick = [this] { OnCoinDream(); };
@@ -88,10 +91,8 @@ void BattleStatus::PlaceSocialButtons() {
     const bool isStory = scene.fighters.role.IsHostStory();
     socialButtons.SetVisible(!hasBar ||
                              scene.data.Kind().timeLimit != BattleKind::TimeLimitScope::Fight);
-    socialButtons.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
-                               ui.Dp(!hasBar   ? 6
-                                     : isStory ? 10
-                                               : 16));
+    const float top = !hasBar ? 6 : isStory ? 10 : 16;
+    socialButtons.setTransform(ui.Dp(4), ui.Dp(12), 0, true, ui.Dp(top), false);
 }
 
 BattleStatus::HudCounter BattleStatus::AddCounter(const char* name, const char* imageName) {
@@ -112,6 +113,9 @@ void BattleStatus::Start() {
 }
 
 void BattleStatus::Update() {
+    // Open dialogs cannot adapt, so the image keeps its shape until they are closed.
+    auto& window = app.Get<Window>();
+    if (layer.IsTopmost() && window.HasNewSize()) window.AdoptNewShape();
     const Player* me = scene.fighters.Me();
     if (!me || me->snowballer) return;  // a snowball fight has no coins and no treasures to count
     const CounterValues values{int(me->treasures.state.treasureList.size()),

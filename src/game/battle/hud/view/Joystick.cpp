@@ -12,19 +12,15 @@ static constexpr float shadeWidth = 0.3f;
 Joystick::Joystick(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      originalPosition(ui.screenWidth / 2, ui.Dp(6 + joystickSize / 2) + ui.getiPhoneXBottom()),
       joystickPressedRadius(ui.Dp(9)),
+      touchAreaUp(GetOrAddRect(object).AddChild("touchAreaUp")),
+      touchArea(GetOrAddRect(object).AddChild("touchArea")),
       ring(GetOrAddRect(object).AddChild("ring")),
       direction(GetOrAddRect(object).AddChild("direction")),
       touchShade(ring.Add<RingMesh>(0, 0, shadeColor)),
       touchCircle(AddTouchCircle(ring.object)) {
-    Rect& rect = GetOrAddRect(object);
-    const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
-    rect.AddChild("touchAreaUp").setTransform(ui.screenWidth, bandTop, 0, 0).onClick = [this] {
-        tappedOutside.Emit();
-    };
-    Rect& touchArea = rect.AddChild("touchArea")
-                          .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
+    app.Get<Window>().size.Watch(*this, [this](glm::ivec2) { Arrange(); });
+    touchAreaUp.onClick = [this] { tappedOutside.Emit(); };
     touchArea.Add<Image>("", Color(0));
     touchArea.onDown = [this](const TouchEvent& event) { HandlePress(event); };
     // At the start of a drag onUp is sent first, which releases the joystick. So press it again.
@@ -36,11 +32,7 @@ Joystick::Joystick(Object& object)
         if (event.fingerId == activePointerId) ResetPointer();
     };
 
-    const float left = (ui.screenWidth - ui.Dp(joystickSize)) / 2, top = bandTop + ui.Dp(6);
-    for (Rect* part : {&ring, &direction}) {
-        part->setTransform(ui.Dp(joystickSize), ui.Dp(joystickSize), left, top);
-        part->acceptsTouches = false;
-    }
+    ring.acceptsTouches = direction.acceptsTouches = false;
     Rect& outerRing =
         ring.AddChild("reach").setTransform(ui.Dp(joystickSize), ui.Dp(joystickSize), 0, 0);
     const float edge = ui.Dp(shadeWidth);
@@ -58,6 +50,16 @@ Joystick::Joystick(Object& object)
                 // The player does not move while typing.
                 pressedArrowKeys[i] = press.isDown && !app.Get<Canvas>().focusedField;
     });
+}
+
+void Joystick::Arrange() {
+    originalPosition = {ui.screenWidth / 2, ui.Dp(6 + joystickSize / 2) + ui.getiPhoneXBottom()};
+    const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
+    touchAreaUp.setTransform(ui.screenWidth, bandTop, 0, 0);
+    touchArea.setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
+    const float left = (ui.screenWidth - ui.Dp(joystickSize)) / 2, top = bandTop + ui.Dp(6);
+    for (Rect* part : {&ring, &direction})
+        part->setTransform(ui.Dp(joystickSize), ui.Dp(joystickSize), left, top);
 }
 
 void Joystick::Update() {

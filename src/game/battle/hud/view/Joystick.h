@@ -15,6 +15,7 @@ public:
     Event<> tappedOutside;   // sent for taps on the rest of the screen
 
 private:
+    void Arrange();
     void HandlePress(const TouchEvent& event);
     // Sets the direction in which the player walks: from the centre of the ring to the finger.
     void SetTargetPosition(glm::vec2 touchPosition);
@@ -24,8 +25,10 @@ private:
     void ShowArrow();  // shows `direction` only while `touchCircle` has its full size
 
     UiKit& ui;
-    const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
+    glm::vec2 originalPosition{0};  // centre of the ring, from the bottom left of the screen
     const float joystickPressedRadius;
+    Rect& touchAreaUp;  // the part of the screen above `touchArea`
+    Rect& touchArea;
     Rect& ring;
     Rect& direction;        // arrow that shows where the player walks
     RingMesh& touchShade;   // edge of `touchCircle`

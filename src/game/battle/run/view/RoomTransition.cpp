@@ -10,8 +10,6 @@ static constexpr double fadeInSeconds = 0.35;
 
 RoomTransition::RoomTransition(Object& object)
     : Component(object), rect(GetOrAddRect(object)), sky(rect.Add<Image>()) {
-    const auto& ui = app.Get<UiKit>();
-    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     rect.acceptsTouches = false;
     rect.SetVisible(false);
 }
@@ -19,7 +17,8 @@ RoomTransition::RoomTransition(Object& object)
 void RoomTransition::FadeOut() {
     const Atmosphere& atmosphere = app.Get<Stage>().atmosphere;
     sky.color = Color((atmosphere.skyBottomColour + atmosphere.skyTopColour) * 0.5f, 0);
-    rect.SetVisible(true);
+    const auto& ui = app.Get<UiKit>();
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).SetVisible(true);
     Fade(1, fadeOutSeconds);
 }
 

@@ -10,15 +10,15 @@ StoryText::StoryText(Object& object)
     : Component(object),
       rect(GetOrAddRect(object)),
       text(rect.Add<Label>("", app.Get<UiKit>().Font(18, UiKit::white, Align::Centre, true))) {
-    const auto& ui = app.Get<UiKit>();
-    rect.setTransform(ui.screenWidth, ui.Dp(height), 0,
-                      ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(marginAboveJoystick));
     rect.acceptsTouches = false;
     rect.alpha = 0;
     AddDarkOutline(text);
 }
 
 void StoryText::Show(std::string content) {
+    const auto& ui = app.Get<UiKit>();
+    rect.setTransform(ui.screenWidth, ui.Dp(height), 0,
+                      ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(marginAboveJoystick));
     text.text = std::move(content);
     Fade(1, 1);
 }
