@@ -33,14 +33,14 @@ float Window::GetKeyboardHeight() const {
     return SDL_IsScreenKeyboardShown(window) ? float(size.Get().y) * typicalFraction : 0;
 }
 
-std::string Window::GetClipboardText() const {
-    char* text = SDL_GetClipboardText();
-    std::string copy = text ? text : "";
-    SDL_free(text);
-    return copy;
-}
-
 void Window::SetClipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+bool Window::HasClipboardText() const { return SDL_HasClipboardText(); }
+
+void Window::TypeClipboardText() {
+    char* text = SDL_GetClipboardText();
+    if (text) textTyped.Emit(text);
+    SDL_free(text);
+}
 
 bool Window::OpenURL(const std::string& address) {
     return isOffscreen || SDL_OpenURL(address.c_str()) == 0;

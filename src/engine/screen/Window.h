@@ -63,8 +63,10 @@ public:
     void StartTextInput(glm::vec2 caretPosition, float caretHeight);
     void StopTextInput();
     bool HasScreenKeyboard() const;  // true if a keyboard appears on the screen when typing starts
-    std::string GetClipboardText() const;
     void SetClipboard(const std::string& text);
+    bool HasClipboardText() const;
+    // Emits `textTyped` with the text from the clipboard. Browsers may ask the player first.
+    void TypeClipboardText();
     // Opens the address in the phone's browser, or in the app that is registered for it. Returns
     // false if neither exists. An offscreen window opens nothing and returns true.
     bool OpenURL(const std::string& address);

@@ -137,7 +137,7 @@ void TextField::OpenEditMenu() {
         addItem("剪切", 'x');
         addItem("复制", 'c');
     }
-    if (!app.Get<Window>().GetClipboardText().empty()) addItem("粘贴", 'v');
+    if (app.Get<Window>().HasClipboardText()) addItem("粘贴", 'v');
     if (editedText.GetSelectedText().size() < editedText.Text().size()) addItem("全选", 'a');
     if (!items.empty()) editMenu = ShowEditMenu(rect, std::move(items));
 }
@@ -207,9 +207,12 @@ void TextField::HandleCommandKey(int key) {
     }
     if ((key == 'c' || key == 'x') && !selectedText.empty()) window.SetClipboard(selectedText);
     if (key == 'x') editedText.EraseSelection();
-    if (key == 'v') Insert(window.GetClipboardText());
+    if (key == 'v') {
+        unfinishedTextInsertedOnTouch.clear();
+        window.TypeClipboardText();
+    }
     ShowChangedTextAndCaret();
-    if (key == 'x' || key == 'v') changed.Emit(Text());
+    if (key == 'x') changed.Emit(Text());
     if (key == 'a') OpenEditMenu();
 }
 
