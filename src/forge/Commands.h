@@ -44,3 +44,6 @@ void CheckStateMachines(const Arguments& arguments);
 // Renders small pictures of 3D models for the user interface.
 // Usage: forge photos PALETTE_FILE THUMBNAIL_LIST HANDMADE_FILE_LIST MODEL_FOLDER... OUTPUT_FOLDER
 void RenderThumbnails(const Arguments& arguments);
+// Draws the icon of the game: a picture of a face in front of a background.
+// Usage: forge icon BACKGROUND_PICTURE FACE_PICTURE OUTPUT_FOLDER
+void DrawIcon(const Arguments& arguments);

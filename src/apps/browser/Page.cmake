@@ -33,10 +33,12 @@ add_custom_command(TARGET client POST_BUILD
 
 configure_file(browser/index.html ${CMAKE_BINARY_DIR}/index.html @ONLY)
 set(pictures ${NATIVE_BUILD}/baked/pictures/texture_start/picture)
+set(icon ${NATIVE_BUILD}/baked/icon)
 add_custom_target(page
     COMMAND ${NODE} ${CMAKE_CURRENT_SOURCE_DIR}/browser/publish.js ${NATIVE_BUILD}/page
         ${client}.wasm ${client}.js ${client}.data ${largeArchives}
         ${pictures}/logo.webp ${pictures}/loginBackground.webp
-        ${CMAKE_BINARY_DIR}/index.html
+        ${icon}/icon.png ${icon}/faces/texture_all/picture/favicon.webp
+        ${CMAKE_CURRENT_SOURCE_DIR}/browser/chengyu.webmanifest ${CMAKE_BINARY_DIR}/index.html
     COMMENT "Compressing the page" VERBATIM)
 add_dependencies(page client)
