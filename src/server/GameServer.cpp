@@ -176,6 +176,8 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
         return RunBattleCommand(*this, request, respond);
     if (const auto page = FindPage(settings, request.path))
         return respond(200, "text/html; charset=utf-8", *page);
+    // A file of an older release, see StaticFiles. The status makes the page load the newest one.
+    if (request.path.starts_with("/files/")) return respond(404, "text/plain", "");
     if (!request.path.starts_with("/profile/"))
         return respond(200, "application/json", HandleRequest(request).json);
     try {
