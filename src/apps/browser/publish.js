@@ -11,12 +11,12 @@ const crypto = require("crypto"), fs = require("fs"), path = require("path"), zl
 const {promisify} = require("util");
 
 const [page, ...files] = process.argv.slice(2);
-const addresses = {};  // by the names of the files
+const published = {};  // by name: the address of each file, and its size without compression
 
 // Files such as index.html call others files/NAME. This adds their hashes.
 const addHashes = text => text.replace(/files\/([\w.]+)/g, (_, name) => {
-    if (!addresses[name]) throw new Error(`${name} must come before the files that refer to it`);
-    return addresses[name];
+    if (!published[name]) throw new Error(`${name} must come before the files that refer to it`);
+    return published[name].address;
 });
 
 // Replaces a file at once, so that it is complete even if this program is interrupted.
@@ -46,10 +46,11 @@ const saveCompressed = async (file, content) => {
         const {name, ext, base} = path.parse(file);
         let content = fs.readFileSync(file);
         if (ext == ".html" || ext == ".webmanifest") content = addHashes(content.toString());
-        if (ext == ".html") return html = content.replace("ALL_FILES", JSON.stringify(addresses));
+        if (ext == ".html") return html = content.replace("ALL_FILES", JSON.stringify(published));
         const hash = crypto.createHash("sha256").update(content).digest("hex").slice(0, 8);
-        addresses[base] = `files/${name}-${hash}${ext}`;
-        return saveCompressed(`${page}/${addresses[base]}`, content);
+        const address = `files/${name}-${hash}${ext}`;
+        published[base] = {address, size: content.length};
+        return saveCompressed(`${page}/${address}`, content);
     }));
     if (html == previous) return;  // the same release again
     save(index, html);

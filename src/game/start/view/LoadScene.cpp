@@ -53,9 +53,10 @@ Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
+        // Browsers are still downloading these assets while the account is loaded.
+        sharedAssets = OpenAssets([](AssetGroups& assets) { assets.InitDependence(); });
         co_await NextFrame(app.loop);  // shows the notices before the slow part below
         legalNoticeEndTime = app.loop.clock.realTime + noticeSeconds;
-        co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
         co_await RunWithRetries(app, prepareGame);
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
@@ -162,15 +163,22 @@ bool LoadScene::AlertIfAccountBlocked() {
 }
 
 Task<> LoadScene::LoadAssets(LoadType target) {
-    AssetGroups& assets = app.Get<AssetGroups>();
+    if (sharedAssets) co_await *sharedAssets;
     if (target == LoadType::BATTLE) {
-        assets.UnloadABFromMainScene();
+        app.Get<AssetGroups>().UnloadABFromMainScene();
         co_await NextFrame(app.loop);
-        co_await RunWithRetries(
-            app, [this, &assets] { assets.LoadABFromBattleScene(app.Get<BattleData>().info.map); });
+        co_await OpenAssets([this](AssetGroups& assets) {
+            assets.LoadABFromBattleScene(app.Get<BattleData>().info.map);
+        });
     } else {
-        co_await RunWithRetries(app, [&assets] { assets.LoadABFromMainScene(); });
+        co_await OpenAssets([](AssetGroups& assets) { assets.LoadABFromMainScene(); });
     }
+}
+
+Task<> LoadScene::OpenAssets(std::function<void(AssetGroups&)> open) {
+    return RunWithRetries(
+        app, [this, open = std::move(open)] { open(app.Get<AssetGroups>()); },
+        [this](float progress) { ShowDownload(progress); });
 }
 
 void LoadScene::SetupUI() {
@@ -185,6 +193,8 @@ void LoadScene::SetupUI() {
     Rect& logo = background.AddChild("logo");
     logo.setTransform(ui.Dp(34), ui.Dp(10), ui.Dp(6.5f), ui.Dp(23) + ui.getiPhoneXTop());
     logo.Add<Image>("logo");
+    // Decodes the logo now, so that it does not appear after the background.
+    app.Get<Canvas>().pictures.GetImageSize("logo");
 
     const bool isProgressOnBottom = canvas.object.Find<LoadingScreen>()->isProgressOnBottom;
     Rect& progress = background.AddChild("progress");
@@ -193,6 +203,12 @@ void LoadScene::SetupUI() {
     progress.Add<Image>("", UiKit::white).cornerRadius = ui.Dp(1);
     progressCurrent = &progress.AddChild("progressCurrent").setTransform(0, ui.Dp(2), 0, 0);
     progressCurrent->Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1);
+}
+
+void LoadScene::ShowDownload(float progress) {
+    app.loop.Stop(progressTween);
+    fillAmount = std::min(progress, 0.9f);
+    progressCurrent->setWidth(fillAmount * widthProgress);
 }
 
 // Moves the progress bar forward by `amount`, but not beyond 90 %. An amount of 1 means that

@@ -2,6 +2,7 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
 
+class AssetGroups;
 class Data;
 
 // The loading screen between two scenes, with the logo and a progress bar. When the app starts, it
@@ -21,11 +22,13 @@ private:
     Task<> LoadAccount();
     void PrepareNewPlayer(Data& data);
     Task<> LoadAssets(LoadType target);
+    Task<> OpenAssets(std::function<void(AssetGroups&)> open);
     // returns true if the player must not play, and opens an alert that says why
     bool AlertIfAccountBlocked();
 
     void ShowCompanion();  // shows the player and their companion before a battle
     void SetupUI();
+    void ShowDownload(float progress);  // moves the progress bar while browsers download assets
     void AddFillAmount(float amount);
 
     const std::function<void()> prepareGame;
@@ -38,4 +41,5 @@ private:
     // `Clock::realTime` reaches this time.
     double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;
+    std::optional<Task<>> sharedAssets;  // when the app starts: opens what all scenes need
 };
