@@ -48,8 +48,9 @@ TEST_CASE("match: a player whose app was closed during a battle returns to it un
     World world;
     auto ann = std::make_unique<BattleClient>(world, "ann");
     BattleClient bob(world, "bob");
-    ann->matchmaking->SingleAsync();
-    bob.matchmaking->SingleAsync();
+    MakeFriends(*ann, bob);
+    TeamUp(*ann, bob);
+    ann->matchmaking->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(
         PlayUntil({&*ann, &bob}, [&] { return HasMetCompanion(*ann) && HasMetCompanion(bob); }));
     const std::string room = ann->app.Get<MatchData>().info.matchRoomId;
@@ -70,9 +71,7 @@ TEST_CASE("match: a player whose app was closed during a battle returns to it un
     }
     SUBCASE("the player has returned home") {
         ann->scenes.Load("MainScene");
-        REQUIRE(PlayUntil({&*ann, &bob}, [&] {
-            return world.server.matchmaker[ann->data.me->userId].state == MatchmakingState::Idle;
-        }));
+        REQUIRE(PlayUntil({&*ann, &bob}, [&] { return ann->invites.HasPaired(); }));
     }
     restart();
     CHECK(ann->scenes.IsCurrent("MainScene"));

@@ -128,8 +128,10 @@ Task<bool> PrepareReturnToBattle(App& app) {
     battle.isReturning = true;
     Data& data = app.Get<Data>();
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
-    co_return app.Get<MatchData>().isInOrEnteringBattleScene =
-        co_await PrepareOrLogFault(app, {ModeType::REMOTECLIENT}, std::move(battle));
+    if (!co_await PrepareOrLogFault(app, {ModeType::REMOTECLIENT}, std::move(battle)))
+        co_return false;
+    app.Get<InviteService>().OnReturnToBattle();
+    co_return app.Get<MatchData>().isInOrEnteringBattleScene = true;
 }
 
 Task<bool> LaunchStory(App& app, MatchStoryStruct story) {
