@@ -28,6 +28,14 @@ struct BattleClient : PhonePlayer, HomeServices {
     const BattleScene* GetBattleScene() const { return app.Find<BattleScene>(); }
 };
 
+struct BattleServerApp : App {  // provides what a BattleWorker needs
+    BattleServerApp() {
+        Provide<Data>();
+        Provide<WallClock>();
+        Provide<Web>(*this);
+    }
+};
+
 inline bool HasMetCompanion(const BattleClient& client) {
     const BattleScene* battle = client.GetBattleScene();
     return battle && battle->fighters.Me() && battle->fighters.Friend();

@@ -311,18 +311,6 @@ TEST_CASE("match: a player can search again after cancelling") {
     CHECK(PlayUntil({&ann, &bob}, [&] { return ann.GetBattleScene() && bob.GetBattleScene(); }));
 }
 
-namespace {
-
-struct BattleServerApp : App {  // provides what a BattleWorker needs
-    BattleServerApp() {
-        Provide<Data>();
-        Provide<WallClock>();
-        Provide<Web>(*this);
-    }
-};
-
-}  // namespace
-
 TEST_CASE("battle servers: a remote server gets battles only with the right key and version") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
