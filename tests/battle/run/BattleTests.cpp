@@ -43,6 +43,18 @@ static std::string GetAlertText(const SimPeer& peer) {
     return alert ? alert->text + "/" + alert->buttonText : "";
 }
 
+// Plays on while one client stands still, as the page of a slow phone does while it loads
+// something. Afterwards, that client receives all messages in one frame.
+static void RunWithFrozenClient(SimBattle& battle, SimPeer& frozenClient, double seconds) {
+    for (double remaining = seconds; remaining > 0; remaining -= Clock::frameDuration) {
+        battle.server.app.RunFrame();
+        for (SimPeer& client : battle.clients)
+            if (&client != &frozenClient) client.app.RunFrame();
+        battle.network->now += Clock::frameDuration;
+    }
+    frozenClient.app.RunFrame(seconds);
+}
+
 TEST_CASE("two players can complete a run of ten rooms") {
     SimBattle battle;
     int resultCount = 0;
@@ -135,14 +147,8 @@ TEST_CASE("a phone that slept until the battle was over does not reconnect, but 
     SimPeer& sleepingClient = battle.Join(1);
     battle.Run(4);
     REQUIRE(sleepingClient.Me());
-    constexpr double seconds = 30;
-    for (double remainingSeconds = seconds; remainingSeconds > 0;
-         remainingSeconds -= Clock::frameDuration) {
-        battle.server.app.RunFrame();
-        battle.network->now += Clock::frameDuration;
-    }
+    RunWithFrozenClient(battle, sleepingClient, 30);
     REQUIRE(battle.server.app.Get<BattleNetManager>().IsOver());
-    sleepingClient.app.RunFrame(seconds);
     for (int second = 0; second < 8; ++second) {
         CHECK(GetAlertText(sleepingClient) == "连接超时，游戏已关闭/退出");
         battle.Run(1);
@@ -190,6 +196,42 @@ TEST_CASE(
                 CHECK((GetAlertText(peer) != "" || peersAtHome.contains(&peer)));
         }
     }
+}
+
+TEST_CASE("two players complete a run, however often the page of a slow phone stands still") {
+    for (std::uint64_t seed = 1; seed <= 5; ++seed) {
+        CAPTURE(seed);
+        std::mt19937 random(seed);
+        SimBattle battle({.delay = 0.05}, seed);
+        int resultCount = 0;
+        for (const int userId : {1, 2}) {
+            SimPeer& peer = battle.Join(userId);
+            peer.app.Get<RunEnding>().resultShown.Listen(peer.app, [&] { ++resultCount; });
+        }
+        for (int pause = 0; pause < 60 && resultCount < 2; ++pause) {
+            battle.Run(random() % 20 * 0.1);
+            RunWithFrozenClient(battle, battle.clients.back(), random() % 45 * 0.1);
+        }
+        CHECK(resultCount == 2);
+        CheckPeersAgree(battle);
+    }
+}
+
+TEST_CASE("the door opens if a client learns at once that enemies were removed and the last died") {
+    SimBattle battle({.delay = 0.05}, 1, {.usesBots = false, .killsEnemies = false});
+    SimPeer& client = battle.Join(1);
+    battle.Join(2);
+    battle.Run(3);
+    battle.server.app.Get<BattleNetManager>().GoToRoom(1);
+    battle.Run(3);
+    REQUIRE(client.app.Get<Fighters>().HasLiveEnemy());
+    auto& session = battle.server.app.Get<NetSession>();
+    const auto& enemies = battle.server.app.Get<Fighters>().listEnemy;
+    for (const WeakRef<Character>& enemy : enemies) session.Despawn(enemy->object);
+    session.Spawn(session.Create("101"));
+    enemies.back()->TakeDamage(1000000, 0);
+    RunWithFrozenClient(battle, client, 0.5);
+    CHECK(client.app.Get<Fighters>().level->door->willTransfer.Get());
 }
 
 TEST_CASE("a player who disconnects from a snowball fight loses it") {

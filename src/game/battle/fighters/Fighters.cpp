@@ -65,6 +65,7 @@ bool Fighters::AreAllPlayersDead() const {
 
 bool Fighters::HasLiveEnemy() const {
     return isLiveEnemyAssumed || std::ranges::any_of(listEnemy, [](const auto& enemy) {
-               return enemy && !enemy->IsDead();
+               // An enemy that the server has removed still exists until the end of the frame.
+               return enemy && !enemy->object.IsDestroyed() && !enemy->IsDead();
            });
 }
