@@ -2,17 +2,9 @@
 
 #include <SDL.h>
 
-Vibration::Vibration(Storage& storage)
-    : storage(storage), isEnabled(storage.GetInt("vibration", 1) == 1) {}
-
 Vibration::~Vibration() {
     if (vibrationMotor) SDL_HapticClose(vibrationMotor);
     if (isInitialized) SDL_QuitSubSystem(SDL_INIT_HAPTIC);
-}
-
-void Vibration::SetEnabled(bool enabled) {
-    isEnabled = enabled;
-    storage.SetInt("vibration", enabled);
 }
 
 void Vibration::Vibrate() {

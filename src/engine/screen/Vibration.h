@@ -7,12 +7,16 @@ struct _SDL_Haptic;
 // without a vibration motor.
 class Vibration {
 public:
-    explicit Vibration(Storage& storage);
+    explicit Vibration(Storage& storage)
+        : storage(storage), isEnabled(storage.GetInt("vibration", 1) == 1) {}
     ~Vibration();
     Vibration(const Vibration&) = delete;
 
     void Vibrate();
-    void SetEnabled(bool enabled);  // also saves this setting
+    void SetEnabled(bool enabled) {  // also saves this setting
+        isEnabled = enabled;
+        storage.SetInt("vibration", enabled);
+    }
     bool IsEnabled() const { return isEnabled; }
 
 private:
