@@ -25,13 +25,14 @@ addToLibrary({
             addEventListener(end, () => { waiting.abort(); copy(); }, {capture: true, signal: waiting.signal});
     },
 
-    // Pages without HTTPS cannot read the clipboard. There, players can only paste what the game has copied.
+    // Without HTTPS or the player's permission, the page cannot read the clipboard. Then, players can only paste
+    // what the game has copied.
     HasTextToPaste__deps: ["$copiedText"],
     HasTextToPaste: () => Boolean(navigator.clipboard?.readText || copiedText),
 
     PasteText__deps: ["$copiedText", "$callWithText", "TypeText"],
     PasteText: async () => {
-        const text = await navigator.clipboard?.readText?.().catch(() => "") ?? copiedText;
+        const text = await navigator.clipboard?.readText?.().catch(() => null) ?? copiedText;
         callWithText(_TypeText, text);
     },
 
