@@ -58,7 +58,8 @@ exports.Browser = class {
         const address = new URL(link);
         // With the option --follow, the game stays open and executes all lines that are added to the road.
         address.search = new URLSearchParams({...options, drive: page.road, follow: ""});
-        await page.send("Page.navigate", {url: address.href});
+        page.address = address.href;
+        await page.load();
         return page;
     }
 
@@ -105,6 +106,10 @@ class Page extends EventEmitter {
         return this.browser.send(method, params, this.sessionId);
     }
 
+    load() {
+        return this.send("Page.navigate", {url: this.address});
+    }
+
     async evaluate(expression) {
         return (await this.send("Runtime.evaluate", {expression, returnByValue: true})).result.value;
     }
@@ -115,15 +120,19 @@ class Page extends EventEmitter {
         this.isWaiting = false;
         await this.evaluate(`FS.writeFile(${JSON.stringify(this.road)}, ${JSON.stringify(text)})`);
         await once(this, "waiting");
+        const played = await this.evaluate(`FS.readFile(${JSON.stringify(this.road)}, {encoding: "utf8"})`);
+        if (played !== text) throw new Error("The page was loaded again before the end of the road");
     }
 
     // Returns what the command `dump` of roads writes about each visible element.
     async getElements() {
         for (;;) {
             this.dumpCount = (this.dumpCount ?? 0) + 1;
-            await this.play(`# ${this.dumpCount}\ndump elements`);
-            const lines = await this.evaluate('FS.readFile("elements", {encoding: "utf8"})');
-            if (lines) return lines.trim().split("\n").map(JSON.parse);
+            try {
+                await this.play(`# ${this.dumpCount}\ndump elements`);
+                const lines = await this.evaluate('FS.readFile("elements", {encoding: "utf8"})');
+                return lines.trim().split("\n").map(JSON.parse);
+            } catch {}  // the page was loaded again
         }
     }
 
@@ -140,12 +149,16 @@ class Page extends EventEmitter {
         const text = args.map(arg => arg.value ?? arg.description).join(" ");
         if (text.includes("continues when you change this file")) this.emit("waiting");
         else (type === "log" ? process.stdout : process.stderr).write(text + "\n");
+        if (text.includes(" error [GAME]")) throw new Error("The game has reported an error");
     }
     "Runtime.exceptionThrown"({exceptionDetails}) {
         throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     }
     "Runtime.executionContextsCleared"() {
         this.isWaiting = false;  // the page is loaded again
+    }
+    "Page.frameNavigated"({frame}) {
+        if (frame.url === "about:blank") this.load();  // the player went back too often, and opens the game again
     }
     "Inspector.targetCrashed"() {
         throw new Error("The page has crashed");
