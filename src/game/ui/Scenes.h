@@ -29,7 +29,7 @@ public:
     void Load(std::string name);
     // Builds the current scene again, for example for a new size of the window. `onBuilt` is called
     // before the new one is drawn. Ignored while a scene change is in progress.
-    void Rebuild(std::function<void(Object& scene)> onBuilt = {});
+    void Rebuild(std::function<void(Object& scene)> onBuilt);
 
     bool IsCurrent(std::string_view name) const;
     bool IsHome() const { return IsCurrent("MainScene"); }

@@ -53,14 +53,15 @@ void LoginScene::Start() {
     });
 }
 
-// Opens the scene again if the window has a new size, but not if the player has already decided
-// something.
+// Opens the scene again if the window has a new size.
 void LoginScene::Update() {
     const auto& touch = app.Get<Touch>();
     const bool isCovered = touch.GetCurrIndex() > 0 || touch.AreGesturesBlocked();
-    if (hasAcceptedTerms || isCovered || !app.Get<Window>().HasNewSize()) return;
+    if (isCovered || !app.Get<Window>().HasNewSize()) return;
     app.Get<Window>().AdoptNewSize();
-    app.Get<Scenes>().Rebuild();
+    app.Get<Scenes>().Rebuild([hasAccepted = hasAcceptedTerms](Object& scene) {
+        if (hasAccepted) scene.Find<LoginScene>()->Accept(false);
+    });
 }
 
 void LoginScene::AlertNoNetwork() {
