@@ -188,7 +188,10 @@ TEST_CASE(
 
 static Scenes& StartBattle(App& app, const TestFolder& folder, int map) {
     app.log.enable = false;
-    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    // A game server that happens to run on this machine would refuse the token.
+    AddClientServices(app, {.window = {"", {270, 480}, true},
+                            .dataFolder = folder.path,
+                            .serverAddress = "http://127.0.0.1:1"});
     auto& scenes = app.Get<Scenes>();
     REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
     scenes.Register("BattleScene", [](Object&) {});
