@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-inline constexpr std::string_view appVersion = "1.3.0";
+inline constexpr std::string_view appVersion = "1.4.0";
 
 // Converts a version such as 1.2.3 to a number such as 10203, the form in which versions are
 // compared and clients send theirs. Missing parts count as 0, a fourth part is ignored. Returns
