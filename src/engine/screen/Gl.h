@@ -52,10 +52,12 @@ GlRenderbuffer MakeRenderbuffer();
 bool IsSoftwareRendering();  // true if the processor draws instead of a graphics card
 
 // Compiles and links a shader program. Both sources are inserted after the GLSL version and
-// `defines`; the fragment shader also gets a default precision for floats. Throws std::logic_error
-// with the compiler's messages.
+// `defines`; the fragment shader also gets a default precision for floats. The driver can do this
+// on other threads, so make all programs before you check the first one.
 GlProgram MakeShaderProgram(std::string_view defines, std::string_view vertexShader,
                             std::string_view fragmentShader);
+// Waits until the program is linked. Throws std::logic_error with the compiler's messages.
+void CheckShaderProgram(const GlProgram& program);
 
 // Creates an RGBA texture with linear filtering and leaves it bound. If `pixels` is null, its
 // content is undefined.

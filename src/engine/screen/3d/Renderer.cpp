@@ -220,6 +220,11 @@ Renderer::Renderer()
       shadowMap(MakeFramebuffer()),
       blurredShadowMap(MakeFramebuffer()),
       floorEffectsFramebuffer(MakeFramebuffer()) {
+    for (const GlProgram* program :
+         {&litProgram, &texturedProgram, &dissolveProgram, &groundProgram, &outlineProgram,
+          &shadowProgram, &blurProgram, &skyProgram, &particleProgram, &floorEffectsProgram,
+          &antiAliasingProgram})
+        CheckShaderProgram(*program);
     glBindVertexArray(particleVertexArray);
     glBindBuffer(GL_ARRAY_BUFFER, particleBuffer);
     std::size_t offset = 0;

@@ -36,6 +36,7 @@ Painter::Painter(int atlasSideLength)
       vertexArray(MakeVertexArray()),
       vertexBuffer(MakeBuffer()),
       indexBuffer(MakeBuffer()) {
+    CheckShaderProgram(shaderProgram);
     atlas.beforeClearingAtlas = [this] { EndFrame(); };
     glBindVertexArray(vertexArray);
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
