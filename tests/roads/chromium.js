@@ -69,10 +69,11 @@ exports.Browser = class {
         await this.ended;
     }
 
-    // Ends the browser without any notice, as a phone does, and starts it again.
+    // Ends the browser as a phone does, and starts it again. After SIGKILL, the last changes of the local storage
+    // would be missing. Phones save them before they kill a browser in the background.
     async restart() {
         this.isClosing = true;
-        this.process.kill("SIGKILL");
+        this.process.kill("SIGTERM");
         await this.ended;
         this.start();
     }

@@ -61,7 +61,8 @@ exports.playAtRandom = async (browser, page, open, stepCount) => {
             if (random(2)) await page.send("Input.imeSetComposition", {text, selectionStart, selectionEnd});
             await page.send("Input.insertText", {text});
         }],
-        [6, "goes back", () => page.evaluate("setTimeout(() => history.back())")],  // this may close the page
+        // Without an earlier touch, this would leave the page.
+        [6, "goes back", () => page.evaluate("history.state && setTimeout(() => history.back())")],
         [3, "uses another app", async () => {
             const {targetId} = await browser.send("Target.createTarget", {url: "about:blank"});
             for (let i = random(10); i >= 0; --i) await pause();
