@@ -318,7 +318,7 @@ TEST_CASE("anti-aliasing is reduced only after a whole second of low frame rates
     } phases[] = {
         {200, 1 / 60.0, Multisample}, {70, 1, Multisample},         {3, 0.15, Multisample},
         {177, 1 / 60.0, Multisample}, {10, 1 / 40.0, Multisample},  {150, 1 / 60.0, Multisample},
-        {61, 1 / 45.0, PostProcess},  {300, 1 / 60.0, PostProcess}, {60, 1 / 45.0, Off},
+        {25, 1 / 10.0, PostProcess},  {300, 1 / 60.0, PostProcess}, {60, 1 / 45.0, Off},
         {60, 1 / 45.0, Off},
     };
     double frameTime = 1000;

@@ -21,10 +21,11 @@ void AdaptiveQuality::CountFrame(double now) {
     const double elapsed = now - std::exchange(lastFrameTime, now);
     if (elapsed > ignoredInterval) return;
     totalFrameSeconds += std::min(elapsed, maxFrameSeconds);
-    if (++measuredFrameCount < framesPerCheck) return;
+    // A slow device gets its result before it has drawn all of these frames.
+    const bool isTooSlow = totalFrameSeconds > double(framesPerCheck) / minFramesPerSecond;
+    if (++measuredFrameCount < framesPerCheck && !isTooSlow) return;
     using enum Stage::AntiAliasing;
-    if (totalFrameSeconds > double(framesPerCheck) / minFramesPerSecond)
-        stage.antiAliasing = stage.antiAliasing == Multisample ? PostProcess : Off;
+    if (isTooSlow) stage.antiAliasing = stage.antiAliasing == Multisample ? PostProcess : Off;
     measuredFrameCount = 0;
     totalFrameSeconds = 0;
 }
