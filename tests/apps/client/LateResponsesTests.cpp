@@ -413,7 +413,8 @@ TEST_CASE_FIXTURE(ClientAtHome, "a new friend appears at the top of the open lis
     CHECK(!list.rectScroll.content.object.Child("text"));  // the text for an empty list is gone
 }
 
-TEST_CASE_FIXTURE(ClientAtHome, "a message that arrives after its chat was closed stays unread") {
+TEST_CASE_FIXTURE(ClientAtHome,
+                  "a message stays unread if its chat is closed, or the game is hidden") {
     TestPlayer ann(world, "ann"), me(world, accountName, KeepInitialProfile{});
     ann.SendRequest(LikeRequest{me.id});
     me.SendRequest(LikeRequest{ann.id});
@@ -435,7 +436,8 @@ TEST_CASE_FIXTURE(ClientAtHome, "a message that arrives after its chat was close
         });
         Frame();
     }
-    WaitForElement<ChatWindow>().Dismiss();
+    SUBCASE("closed") { WaitForElement<ChatWindow>().Dismiss(); }
+    SUBCASE("hidden") { app.Get<Window>().isPaused.Set(true); }
     sendMessage("3");
     WaitForResponses();
     CHECK(me.SendRequest(ChatNewsRequest{}).unread == before + 1);

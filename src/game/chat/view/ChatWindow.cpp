@@ -1,6 +1,7 @@
 #include "game/chat/view/ChatWindow.h"
 
 #include "engine/records/Json.h"
+#include "engine/screen/Window.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/chat/ConversationId.h"
@@ -149,7 +150,9 @@ void ChatWindow::ShowHistoryLoadError() {
 }
 
 void ChatWindow::Update() {
-    if (IsTopmost()) lastReadSequenceNumber = list.GetNewestReceivedSequenceNumber();
+    // Hidden pages in browsers still receive messages.
+    const bool isVisible = IsTopmost() && !app.Get<Window>().isPaused.Get();
+    if (isVisible) lastReadSequenceNumber = list.GetNewestReceivedSequenceNumber();
     if (app.loop.clock.time >= nextReadReceiptAt) SendReadReceipt();
 }
 
