@@ -41,8 +41,9 @@ exports.Browser = class {
         });
     }
 
-    // Opens the link in a new tab. `options` are those of the client.
-    async open(link, {size = "540x960", drive, ...options}) {
+    // Opens the link in a new tab. `options` are those of the client. With --week-later, the page has lost its data
+    // before, except for the server's cookies: Safari deletes it if the player has not opened it for a week.
+    async open(link, {size = "540x960", drive, "week-later": isWeekLater, ...options}) {
         const {targetId} = await this.send("Target.createTarget", {url: "about:blank"});
         const {sessionId} = await this.send("Target.attachToTarget", {targetId, flatten: true});
         const [width, height] = size.split("x").map(Number);
@@ -56,6 +57,8 @@ exports.Browser = class {
         const values = JSON.stringify([page.road, process.env.DREAM_GameSpeed ?? "1"]);
         await page.send("Page.addScriptToEvaluateOnNewDocument", {source: `(${preparePage})(...${values})`});
         const address = new URL(link);
+        if (isWeekLater !== undefined)
+            await page.send("Storage.clearDataForOrigin", {origin: address.origin, storageTypes: "local_storage"});
         // With the option --follow, the game stays open and executes all lines that are added to the road.
         address.search = new URLSearchParams({...options, drive: page.road, follow: ""});
         page.address = address.href;
