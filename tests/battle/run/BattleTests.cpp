@@ -142,21 +142,31 @@ TEST_CASE("a player who reconnects has the same position, health and treasures")
     CheckPeersAgree(battle);
 }
 
-TEST_CASE("a phone that slept until the battle was over does not reconnect, but returns home") {
-    SimBattle battle({.delay = 0.05}, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}});
-    SimPeer& sleepingClient = battle.Join(1);
-    battle.Run(4);
-    REQUIRE(sleepingClient.Me());
-    RunWithFrozenClient(battle, sleepingClient, 30);
-    REQUIRE(battle.server.app.Get<BattleNetManager>().IsOver());
-    for (int second = 0; second < 8; ++second) {
-        CHECK(GetAlertText(sleepingClient) == "连接超时，游戏已关闭/退出");
-        battle.Run(1);
+TEST_CASE("a phone that slept returns to the battle while the server waits, and otherwise home") {
+    for (const int sleepSeconds : {18, 30}) {
+        CAPTURE(sleepSeconds);
+        SimBattle battle({.delay = 0.05}, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}});
+        SimPeer& sleepingClient = battle.Join(1);
+        battle.Run(4);
+        REQUIRE(sleepingClient.Me());
+        RunWithFrozenClient(battle, sleepingClient, sleepSeconds);
+        CHECK(sleepingClient.Client().IsReconnecting());
+        battle.Run(4.5);
+        CHECK(battle.server.app.Get<BattleNetManager>().IsOver() == (sleepSeconds == 30));
+        if (sleepSeconds == 18) {
+            CHECK(GetAlertText(sleepingClient) == "");
+            CHECK(sleepingClient.Me());
+            continue;
+        }
+        for (int second = 0; second < 8; ++second) {
+            CHECK(GetAlertText(sleepingClient) == "连接超时，游戏已关闭/退出");
+            battle.Run(1);
+        }
+        bool isHome = false;
+        sleepingClient.Client().battleExited.Listen(sleepingClient.app, [&] { isHome = true; });
+        battle.Run(4);
+        CHECK(isHome);
     }
-    bool isHome = false;
-    sleepingClient.Client().battleExited.Listen(sleepingClient.app, [&] { isHome = true; });
-    battle.Run(4);
-    CHECK(isHome);
 }
 
 TEST_CASE(

@@ -78,19 +78,21 @@ void BattleNetClient::HandleConnectionFailure() {
 }
 
 void BattleNetClient::Update() {
-    const bool isDisconnected = connectionState == ConnectionState::Reconnecting ||
-                                connectionState == ConnectionState::ReconnectPrompt;
-    const bool isConnecting = isDisconnected || connectionState == ConnectionState::JoiningBattle ||
-                              connectionState == ConnectionState::RetryingJoin;
-    if (isDisconnected && GetReconnectSecondsLeft() <= 0)
-        LeaveLostBattle();
-    else if (isConnecting && Now() > joinOrLeaveStartedAt + attemptTimeout)
+    const bool isConnecting = connectionState == ConnectionState::JoiningBattle ||
+                              connectionState == ConnectionState::RetryingJoin ||
+                              connectionState == ConnectionState::Reconnecting ||
+                              connectionState == ConnectionState::ReconnectPrompt;
+    if (isConnecting && Now() > joinOrLeaveStartedAt + attemptTimeout)
         HandleConnectionFailure();
     else if (connectionState == ConnectionState::LeavingBattle &&
              Now() > joinOrLeaveStartedAt + quitTimeout)
         FinishLeaving();
     else if (connectionState == ConnectionState::Failed && Now() > alertEndsAt)
         FinishLeaving();
+    // The countdown does not end the attempt that follows a lost connection: if the phone has slept
+    // for longer than the countdown, the server may still wait for the player.
+    if (connectionState == ConnectionState::ReconnectPrompt && GetReconnectSecondsLeft() <= 0)
+        LeaveLostBattle();
     // After a reconnection the message has to wait until the player's fighter exists again.
     if (mustReportCompanionQuit && scene.fighters.Me()) OnCompanionQuit();
     lastFrameAt = Now();
