@@ -25,4 +25,5 @@ Module.instantiateWasm = async (imports, receiveInstance) => {
     };
     await download([...home, "texture_later"]);
     await download(isNewPlayer ? [...battle, ...music, ...names] : [...names, ...battle, ...music]);
+    await download(["font_emoji"]);  // before somebody sends a message with an emoji
 };
