@@ -105,6 +105,13 @@ DistanceField CombineDistanceFields(const PlacedPrimitives& primitives) {
     };
 }
 
+// Returns the direction that points out of the surface. The field has no slope in the middle of
+// thin parts, where any direction will do.
+vec3 ComputeNormal(const DistanceField& field, vec3 p) {
+    const vec3 slope = ComputeGradient(field, p);
+    return slope == vec3(0) ? vec3(0, 1, 0) : normalize(slope);
+}
+
 // Moves primitives with `snapsToSkin` onto the skin, which is the surface around all primitives
 // that can blend, whatever their layer.
 void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
@@ -122,8 +129,7 @@ void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
             placedPrimitive.position - boneRotation * (placedPrimitive.primitive->position -
                                                        placedPrimitive.primitive->anchor);
         const vec3 at = ProjectOntoSurface(skin, anchor);
-        const quat alignment =
-            rotation(boneRotation * vec3(0, 0, 1), normalize(ComputeGradient(skin, at)));
+        const quat alignment = rotation(boneRotation * vec3(0, 0, 1), ComputeNormal(skin, at));
         placedPrimitive.position = at + alignment * (placedPrimitive.position - anchor);
         placedPrimitive.rotation = alignment * placedPrimitive.rotation;
     }
@@ -165,7 +171,7 @@ Mesh BuildMeshOfBlendedPrimitives(const PlacedPrimitives& primitives,
     for (Vertex& v : mesh.vertices) updateVertex(v);
     SimplifyMesh(mesh, min(cellSize * 0.3f, 0.05f), updateVertex);
     for (Vertex& v : mesh.vertices) {
-        v.normal = normalize(ComputeGradient(skin, v.position));
+        v.normal = ComputeNormal(skin, v.position);
         SetBoneWeights(v, primitives);
     }
     return mesh;
@@ -182,7 +188,7 @@ Mesh BuildSingleMesh(const PlacedPrimitive& placedPrimitive) {
         mesh = MakeBallCapsuleOrBoxMesh(placedPrimitive,
                                         primitive.sideCount ? primitive.sideCount : defaultSquares);
         const DistanceField field = [&](vec3 p) { return placedPrimitive.ComputeDistance(p); };
-        for (Vertex& v : mesh.vertices) v.normal = normalize(ComputeGradient(field, v.position));
+        for (Vertex& v : mesh.vertices) v.normal = ComputeNormal(field, v.position);
     } else {
         mesh = MakeSurfaceMesh(placedPrimitive);
     }
