@@ -8,10 +8,11 @@ namespace fs = std::filesystem;
 
 std::string GetFileContent(const fs::path& file) {
     std::ifstream in(file, std::ios::binary);
-    try {
-        if (in.is_open()) return {std::istreambuf_iterator<char>(in), {}};
-    } catch (const std::ios_base::failure&) {
-        // A folder can be opened like a file, but reading from it fails.
-    }
+    std::string content;
+    char block[16384];
+    while (in.read(block, sizeof block), in.gcount() > 0)
+        content.append(block, std::size_t(in.gcount()));
+    // A folder can be opened like a file, but reading from it fails.
+    if (in.is_open() && !in.bad()) return content;
     throw ContentError(file.string() + ": cannot be read");
 }
