@@ -238,11 +238,11 @@ int FindParticlePicture(std::string_view name) {
 GlTexture MakeParticleTexture() {
     constexpr int pictureSize = 128, textureWidth = 16 * pictureSize;
     std::vector<u8vec4> pixels(textureWidth * pictureSize * particlePictureRows);
-    for (int i = 0; i < int(std::size(pictures)); ++i)
-        for (int y = 0; y < pictureSize; ++y)
-            for (int x = 0; x < pictureSize; ++x) {
-                const vec2 p = (vec2(x, y) + 0.5f) / (pictureSize * 0.5f) - 1.0f;
-                const PicturePoint point{p, length(p), atan(p.y, p.x)};
+    for (int y = 0; y < pictureSize; ++y)
+        for (int x = 0; x < pictureSize; ++x) {
+            const vec2 p = (vec2(x, y) + 0.5f) / (pictureSize * 0.5f) - 1.0f;
+            const PicturePoint point{p, length(p), atan(p.y, p.x)};
+            for (int i = 0; i < int(std::size(pictures)); ++i) {
                 const ParticleShading shading =
                     pictures[i].getShading ? pictures[i].getShading(point) : ParticleShading();
                 const vec3 pixel(pictures[i].getOpacity(point), shading.colourAmount,
@@ -250,5 +250,6 @@ GlTexture MakeParticleTexture() {
                 pixels[(i / 16 * pictureSize + y) * textureWidth + i % 16 * pictureSize + x] =
                     u8vec4(clamp(pixel, 0.0f, 1.0f) * 255.0f, 255);
             }
+        }
     return MakeTexture({textureWidth, pictureSize * particlePictureRows}, pixels.data());
 }
