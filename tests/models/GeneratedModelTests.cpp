@@ -78,6 +78,8 @@ TEST_CASE("error messages about a model description contain the line and column"
          "beasts.look:6:6: the model has no bone tail"},
         {"model cat like beast\n\nball root green 0 0 0 1\n",
          "beasts.look:7:6: unknown colour green"},
+        {"model cat like beast\nstill except fly\n",
+         "beasts.look:6:14: the other model has no clip fly"},
     };
     for (const auto& [text, expectedError] : faults) {
         std::string message;

@@ -1,6 +1,7 @@
 #include "forge/models/ModelRecipeBook.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/Archive.h"
 #include "engine/core/Tokenizer.h"
@@ -237,7 +238,15 @@ private:
     void ReadDefaultBlendDistance(Tokenizer& line) { recipe->blendDistance = line.ReadNextFloat(); }
     void DisablePrimitiveBlending(Tokenizer&) { recipe->blendDistance = 0; }
     void ReadDefaultLayer(Tokenizer& line) { recipe->layer = line.Next(); }
-    void RemoveAnimationsInheritedFromOtherModel(Tokenizer&) { recipe->clips.clear(); }
+    // Reads `still [except CLIP...]`.
+    void RemoveAnimationsInheritedFromOtherModel(Tokenizer& line) {
+        auto inheritedClips = std::exchange(recipe->clips, {});
+        if (!line.SkipIfNext("except")) return;
+        while (!line.IsAtEnd())
+            if (const std::string name = line.Next();
+                !recipe->clips.insert(inheritedClips.extract(name)).inserted)
+                throw ContentError("the other model has no clip " + name);
+    }
     void ReadModelScale(Tokenizer& line) { recipe->scale = line.ReadNextFloat(); }
     void ReadSidesPerRoundShape(Tokenizer& line) {
         recipe->sidesPerRoundShape = int(line.ReadNextNumber());
