@@ -1,5 +1,5 @@
-#include <algorithm>
 #include <cctype>
+#include <map>
 
 #include "engine/core/Unicode.h"
 #include "forge/tables/TableWriter.h"
@@ -63,19 +63,16 @@ static std::u32string InsertBetween(const std::u32string& word, char32_t separat
 void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Sensi", "Words");
     const std::vector<TableSourceLine> lines = ReadTableSource(folder / "Sensi.txt");
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        std::vector<std::u32string> all;
+    // Sorted, because the game would otherwise have to sort thousands of words when it starts.
+    std::map<std::u32string, const TableSourceLine*> linesByWord;
+    for (std::size_t i = 1; i < lines.size(); ++i)
         for (const std::string& pattern : lines[i].SplitCell(0))
             for (const std::u32string& word : ExpandPattern(lines[i], DecodeUtf8(pattern)))
                 for (const std::u32string& cased :
                      {word, ToUpperCase(word), ToTraditionalChinese(word)}) {
-                    all.push_back(cased);
+                    linesByWord.emplace(cased, &lines[i]);
                     for (const char32_t separator : std::u32string_view(U" \u3000.·*-_"))
-                        all.push_back(InsertBetween(cased, separator));
+                        linesByWord.emplace(InsertBetween(cased, separator), &lines[i]);
                 }
-        std::ranges::sort(all);
-        const auto duplicates = std::ranges::unique(all);
-        all.erase(duplicates.begin(), duplicates.end());
-        for (const std::u32string& word : all) table.AddRow(lines[i], {EncodeUtf8(word)});
-    }
+    for (const auto& [word, line] : linesByWord) table.AddRow(*line, {EncodeUtf8(word)});
 }

@@ -9,7 +9,7 @@
 SensitiveWords::SensitiveWords(std::vector<std::string> forbiddenWords)
     : words(std::move(forbiddenWords)) {
     std::erase(words, "");
-    std::ranges::sort(words);
+    if (!std::ranges::is_sorted(words)) std::ranges::sort(words);
 }
 
 // The list is sorted, so all words that start with the same bytes are next to each other. Each byte
