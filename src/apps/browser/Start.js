@@ -23,7 +23,8 @@ Module.instantiateWasm = async (imports, receiveInstance) => {
         };
         await Promise.all([downloadNext(), downloadNext(), downloadNext()]);
     };
-    await download([...home, "texture_later"]);
-    await download(isNewPlayer ? [...battle, ...music, ...names] : [...names, ...battle, ...music]);
+    await download(home);
+    await download(isNewPlayer ? [...battle, "texture_later", ...music, ...names]
+        : ["texture_later", ...names, ...battle, ...music]);
     await download(["font_emoji"]);  // before somebody sends a message with an emoji
 };
