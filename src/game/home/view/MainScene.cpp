@@ -170,9 +170,13 @@ void MainScene::SetTabbar() {
         left += width;
         tabIcons[i] = &button.Add<Image>("tabHome");
         // While a tab is selected, it shows another picture. Loads that picture in advance: after a
-        // tap it would have to wait for the pictures of the page, and the tab would flicker.
+        // tap it would have to wait for the pictures of the page, and the tab would flicker. But
+        // the home screen must not wait for it.
         if (i != HomeTab)
-            app.Get<Canvas>().pictures.GetImageSize(std::string("tab") + tabs[i].name + "Selected");
+            app.loop.Delay(*this, 0.5, [this, i] {
+                app.Get<Canvas>().pictures.GetImageSize("tab" + std::string(tabs[i].name) +
+                                                        "Selected");
+            });
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         tabBadges[i] = &button.AddChild("badge").Add<Badge>();
     }
