@@ -71,6 +71,7 @@ private:
     void OpenAssetGroups(std::span<const AssetGroup> groups);
     void CloseAssetGroups(std::span<const AssetGroup> groups);
     void LoadAB(std::string_view name);
+    bool LoadABIfDownloaded(std::string_view name);  // false while a browser is downloading it
     void UnloadAB(std::string_view name);
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,
                          std::string_view name) const;

@@ -102,6 +102,7 @@ private:
     // Centimetres. All screens and desktop windows are treated like a phone of this width.
     static constexpr float phoneWidthInCentimetres = 6.8f;
     static constexpr int maxFingers = 10;
+    static const std::chrono::steady_clock::duration frameDuration;  // of a logic frame
 
     void HandlePendingEvents();
     void HandleSdlEvent(const SDL_Event& event);
