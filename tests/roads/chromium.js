@@ -13,8 +13,9 @@ exports.Browser = class {
 
     start() {
         this.process = spawn("chromium", [
-            "--headless=new", "--no-sandbox", "--use-angle=swiftshader", "--enable-unsafe-swiftshader",
+            "--headless=new", "--use-angle=swiftshader", "--enable-unsafe-swiftshader",
             "--ignore-certificate-errors", "--remote-debugging-pipe", "--user-data-dir=" + this.folder,
+            ...process.getuid() == 0 ? ["--no-sandbox"] : [],  // the sandbox does not work for root
         ], {stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"]});
         this.isClosing = false;
         this.ended = once(this.process, "exit").then(() => {
