@@ -142,9 +142,9 @@ static Reply<> CheckTextForBannedWords(GameServer& server, const PlayerRecord&,
     return Ok{};
 }
 
-// The server does not store this ID, because it sends no push notifications to phones on which the
-// game is closed.
-static Reply<> SetPushClientId(GameServer&, const PlayerRecord&, const SetPushClientIdRequest&) {
+static Reply<> SetPushClientId(GameServer& server, const PlayerRecord& caller,
+                               const SetPushClientIdRequest& request) {
+    server.pushSender.AddPhone(caller.Id(), request.clientId);
     return Ok{};
 }
 
@@ -166,7 +166,7 @@ static constexpr Endpoint endpoints[] = {
     mutation<ChangeAppearance>,
     mutation<SetOnlineVisible>,
     route<CheckTextForBannedWords>,
-    route<SetPushClientId>,
+    idempotent(background(route<SetPushClientId>)),
     route<DeleteAccount>,
 };
 

@@ -14,6 +14,7 @@ void DeactivateAccount(GameServer& server, PlayerRecord& player) {
     QuitGuild(server, player);
     LeaveTeam(server, id);
     player.isLeaving = true;
+    server.pushSender.RemovePhones(id);
     server.database.Execute("DELETE FROM guildApply WHERE player = ?", id);
     server.database.Execute("INSERT OR REPLACE INTO leaving (player, until) VALUES (?, ?)", id,
                             server.clock.Now() + restorePeriod);

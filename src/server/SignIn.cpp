@@ -110,6 +110,7 @@ void SwapAccounts(GameServer& server, PlayerRecord& a, PlayerRecord& b) {
     const auto storeOpenId = [&](const PlayerRecord& player, const std::string& openId) {
         server.database.Execute("UPDATE player SET openId = ? WHERE id = ?", openId, player.Id());
         server.database.Execute("DELETE FROM token WHERE player = ?", player.Id());
+        server.pushSender.RemovePhones(player.Id());
     };
     storeOpenId(b, RandomToken());  // two players can never have the same open ID
     storeOpenId(a, a.me.openId);

@@ -1,0 +1,36 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "engine/records/Record.h"
+
+class GameServer;
+
+struct PushNotification {
+    std::string text;  // names who has written
+    // What opens when the player taps the notification: the ID of a friend, `guild` or `team`. A
+    // notification replaces an older one with the same target.
+    std::string target;
+    RECORD(PushNotification, text, target)
+};
+
+// Notifies players while their game is closed. Each browser that may show notifications has an
+// address at the push service of its maker (Web Push, RFC 8030). It is stored here as a phone of
+// the player, even if it is on a computer.
+class PushSender {
+public:
+    explicit PushSender(GameServer& server) : server(server) {}
+
+    // Stores the phone from which the player has reported this ID. Another player who has used the
+    // same phone before is no longer notified on it. Ignores IDs of desktop clients.
+    void AddPhone(std::int32_t player, std::string_view clientId);
+    void RemovePhones(std::int32_t player);
+    bool HasPhone(std::int32_t player) const;
+
+    // Sends the notification to all phones of the player, in the background.
+    void Send(std::int32_t player, const PushNotification& notification);
+
+private:
+    GameServer& server;
+};
