@@ -142,6 +142,11 @@ static Reply<> CheckTextForBannedWords(GameServer& server, const PlayerRecord&,
     return Ok{};
 }
 
+static Reply<BasicClass> GetPushKey(GameServer& server, const PlayerRecord&,
+                                    const PushKeyRequest&) {
+    return BasicClass{server.pushSender.key.GetPublicKey()};
+}
+
 static Reply<> SetPushClientId(GameServer& server, const PlayerRecord& caller,
                                const SetPushClientIdRequest& request) {
     server.pushSender.AddPhone(caller.Id(), request.clientId);
@@ -166,6 +171,7 @@ static constexpr Endpoint endpoints[] = {
     mutation<ChangeAppearance>,
     mutation<SetOnlineVisible>,
     route<CheckTextForBannedWords>,
+    route<GetPushKey>,
     idempotent(background(route<SetPushClientId>)),
     route<DeleteAccount>,
 };

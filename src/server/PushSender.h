@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/records/Record.h"
+#include "server/PushEncryption.h"
 
 class GameServer;
 
@@ -20,7 +21,7 @@ struct PushNotification {
 // the player, even if it is on a computer.
 class PushSender {
 public:
-    explicit PushSender(GameServer& server) : server(server) {}
+    explicit PushSender(GameServer& server);
 
     // Stores the phone from which the player has reported this ID. Another player who has used the
     // same phone before is no longer notified on it. Ignores IDs of desktop clients.
@@ -30,6 +31,8 @@ public:
 
     // Sends the notification to all phones of the player, in the background.
     void Send(std::int32_t player, const PushNotification& notification);
+
+    const PushKey key;
 
 private:
     GameServer& server;

@@ -116,10 +116,15 @@ struct CancelMutationRequest {
     RECORD(CancelMutationRequest, number)
 };
 
+// Returns the public key for which browsers must subscribe to notifications from this server. It is
+// in Base64 for URLs, as `PushManager.subscribe` expects it.
+using PushKeyRequest = EmptyRequest<"/api/push/key", BasicClass>;
+
 struct SetPushClientIdRequest {
     static constexpr std::string_view path = "/api/push/cid";
     using Data = NoData;
-    std::string clientId;       // the phone's id for push notifications
+    // The phone's ID for push notifications. In browsers, it is their PushSubscription as JSON.
+    std::string clientId;
     std::int32_t platform = 2;  // not used; always has this value
     RECORD(SetPushClientIdRequest, clientId, platform)
 };
