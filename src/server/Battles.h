@@ -85,6 +85,8 @@ private:
     Room& AddBattleRoom(Room newRoom);
     Room* FindByMatchRoomId(const std::string& matchRoomId);
     std::vector<WaitingBattleServer>::iterator FindWaitingBattleServer(std::uint16_t port);
+    bool IsAnyBattleServerFull() const;
+    bool HasFailedRecently(const std::string& hostId) const;
     void CheckBattleServers();
     void AssignHost(Room& room);
     void HostBattleHere(Room& room);
@@ -94,8 +96,11 @@ private:
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
     std::vector<WaitingBattleServer> waitingBattleServers;
-    std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
-    std::map<std::string, std::int64_t> lastFailureTimeByHost;  // the keys are IDs
+    struct RecentHost {
+        std::int64_t lastFreeAt = 0;  // when it was last waiting for a battle
+        std::int64_t failedAt = 0;    // when it last failed to open a battle
+    };
+    std::map<std::string, RecentHost> recentHosts;  // the keys are IDs of battle servers
     struct AliveReport {
         std::int64_t receivedAt = 0;
         bool hasNoPort = false;  // see BattleServerAliveRequest
