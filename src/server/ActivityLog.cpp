@@ -16,6 +16,7 @@ void ActivityLog::Update() {
     if (now < loggedAt + interval) return;
     loggedAt = now;
     const auto refused = std::exchange(refusedSignIns, {});
+    const auto unsent = std::exchange(unsentNotifications, {});
     const auto slowest = std::exchange(slowestRequest, {});
     const Duration diskWait = std::exchange(longestDiskWait, {});
     const std::size_t players = server.notices.CountListeners(),
@@ -34,6 +35,10 @@ void ActivityLog::Update() {
     for (const auto& [reason, count] : refused)
         line += std::exchange(separator, ", ") + std::to_string(count) + " (" +
                 std::string(reason) + ")";
+    separator = "; notifications that could not be sent: ";
+    for (const auto& [status, count] : unsent)
+        line += std::exchange(separator, ", ") + std::to_string(count) + " (" +
+                (status > 0 ? "status " + std::to_string(status) : "no response") + ")";
     server.log.LogInfo(line);
 }
 

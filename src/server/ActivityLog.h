@@ -22,6 +22,8 @@ public:
 
     // `reason` and `path` must be constants of this program.
     void AddRefusedSignIn(std::string_view reason) { ++refusedSignIns[reason]; }
+    // `status` is the HTTP status that the push service has returned; 0 if there was no response.
+    void AddUnsentNotification(int status) { ++unsentNotifications[status]; }
     void AddRequest(std::string_view path, Duration duration) {
         if (duration > slowestRequest.duration) slowestRequest = {path, duration};
     }
@@ -46,6 +48,7 @@ private:
     std::map<std::string_view, int> refusedSignIns;
     TimedRequest slowestRequest;
     Duration longestDiskWait{};
+    std::map<int, int> unsentNotifications;  // how many have failed with each status
     std::int64_t loggedAt = 0;
     bool hasLoggedShortage = false;
     // when the last line about a shortage stopped being true; empty while it is still true

@@ -55,6 +55,8 @@ public:
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
     bool IsEncrypted() const { return tls != nullptr; }  // whether the server uses HTTPS
+    // Returns the domain of the server's certificate, or an empty text if there is none.
+    std::string GetCertificateDomain() const { return tls ? tls->GetDomain() : ""; }
     // Handles a request and returns the reply. Either all of its changes are saved or none.
     SerializedReply HandleRequest(const HttpRequest& request);
     // Handles a request from the network. Some requests get their response later.

@@ -1,9 +1,11 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/records/Record.h"
+#include "server/PushDelivery.h"
 #include "server/PushEncryption.h"
 
 class GameServer;
@@ -31,9 +33,12 @@ public:
 
     // Sends the notification to all phones of the player, in the background.
     void Send(std::int32_t player, const PushNotification& notification);
+    // Removes phones that no longer accept notifications. Call this every second.
+    void Update();
 
     const PushKey key;
 
 private:
     GameServer& server;
+    std::optional<PushDelivery> delivery;  // set when the first notification is sent
 };
