@@ -25,13 +25,11 @@ void PushSender::AddPhone(std::int32_t player, std::string_view clientId) {
     constexpr int maxPhones = 8;
     if (clientId.size() > maxBytes) return;
     const auto subscription = records::TryFromJson<PushSubscription>(clientId);
-    const bool isForTests =
-        !server.isProduction && subscription && subscription->endpoint.starts_with("http://");
-    if (!subscription || (!subscription->endpoint.starts_with("https://") && !isForTests)) return;
-    if (!EncryptForBrowser("", subscription->keys.p256dh, subscription->keys.auth)) return;
-    server.database.Execute("INSERT OR REPLACE INTO phone VALUES (?, ?, ?, ?)",
-                            subscription->endpoint, player, subscription->keys.p256dh,
-                            subscription->keys.auth);
+    if (!subscription) return;
+    const auto& [endpoint, keys] = *subscription;
+    if (!EncryptForBrowser("", keys.p256dh, keys.auth)) return;
+    server.database.Execute("INSERT OR REPLACE INTO phone VALUES (?, ?, ?, ?)", endpoint, player,
+                            keys.p256dh, keys.auth);
     server.database.Execute(
         "DELETE FROM phone WHERE player = ?1 AND rowid NOT IN "
         "(SELECT rowid FROM phone WHERE player = ?1 ORDER BY rowid DESC LIMIT ?2)",

@@ -56,6 +56,28 @@ TEST_CASE("notifications: a push service that does not respond delays nobody") {
     CHECK(world.server.pushSender.HasPhone(ann.id));
 }
 
+TEST_CASE("notifications: production servers never connect to their own machine") {
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* genericAddress = reinterpret_cast<sockaddr*>(&address);
+    REQUIRE(bind(listener, genericAddress, size) == 0);
+    REQUIRE(listen(listener, 1) == 0);
+    getsockname(listener, genericAddress, &size);
+    const std::string port = std::to_string(ntohs(address.sin_port));
+    const PushKey key("secret");
+    for (const bool isProduction : {true, false}) {
+        {
+            PushDelivery delivery(key, "https://example.org", !isProduction);
+            delivery.Send({.endpoint = "https://localhost:" + port + "/1"});
+        }  // tries to send the message
+        const int connection = accept(listener, nullptr, nullptr);
+        CHECK((connection < 0) == isProduction);
+        close(connection);
+    }
+    close(listener);
+}
+
 TEST_CASE("notifications: players cannot lead the server into its own network") {
     struct {
         const char* address;
