@@ -4,6 +4,7 @@
 #include "engine/records/Json.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/chat/ConversationId.h"
+#include "game/chat/MessageTexts.h"
 #include "game/data/Texts.h"
 #include "server/Endpoint.h"
 #include "server/EndpointLists.h"
@@ -85,7 +86,7 @@ static void SaveMessage(GameServer& server, ChatMessage& message, std::int32_t s
             "UPDATE reader SET latest = ?1, change = ?1, moved = ?1, unread = unread + ? "
             "WHERE player = ? AND conversation = ?",
             change, player != ParsePlayerOrGuildId(message.sendID), player, conversation);
-        server.notices.QueueChatChangeNotice(player, change, sender);
+        server.notices.QueueChatChangeNotice(player, change);
     }
 }
 
@@ -290,6 +291,22 @@ static std::vector<Conversation> SelectConversations(GameServer& server,
         found.push_back(std::move(conversation));
     }
     return found;
+}
+
+bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation) {
+    return database.Execute(
+               "UPDATE message SET hasAlerted = 1 WHERE NOT hasAlerted AND id = (SELECT id FROM "
+               "message WHERE conversation = ? AND sender = ? ORDER BY id DESC LIMIT 1)",
+               conversation, sender) > 0;
+}
+
+void SendUnreadNotification(GameServer& server, std::int32_t player,
+                            std::string_view conversation) {
+    if (!server.pushSender.HasPhone(player)) return;
+    for (const Conversation& unread : SelectConversations(
+             server, "AND reader.conversation = ? AND unread > 0", player, conversation))
+        server.pushSender.Send(player, {.text = GetNotificationText(unread),
+                                        .target = unread.userID.empty() ? "guild" : unread.userID});
 }
 
 // Reads a stored message. In private chats the sender's photo is replaced with their current one.

@@ -28,6 +28,13 @@ void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
 void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
+// Returns whether the sender's latest message in the conversation may alert its receivers. Each
+// message may do so only once, so another call returns false.
+bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation);
+// Sends a notification about the conversation to the player's phones, unless the player has read
+// all messages.
+void SendUnreadNotification(GameServer& server, std::int32_t player, std::string_view conversation);
+
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 
 // Moves the conversation with the friend to the top of the player's starred ones, or to the top of

@@ -278,6 +278,8 @@ static constexpr const char* migrations[] = {
     ) STRICT;
     CREATE INDEX phonesOf ON phone (player);
 )",
+    // Whether the receivers of a message were alerted to it, see StartAlert.
+    "ALTER TABLE message ADD COLUMN hasAlerted INTEGER NOT NULL DEFAULT 0;",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

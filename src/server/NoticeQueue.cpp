@@ -17,7 +17,8 @@
 
 static constexpr int absenceTimeout = 60;  // players who do not poll for this long are offline
 // Players whose connection was closed are offline sooner: this long after their last poll. That
-// leaves them enough time to reconnect.
+// leaves them enough time to reconnect. Phones can also freeze a page without closing its
+// connection, so notifications are no longer left to clients that have been silent for this long.
 static constexpr int disconnectTimeout = 18;
 
 // Maximum number of notices that are kept for one player.
@@ -30,14 +31,14 @@ void NoticeQueue::SendQueuedNotices() {
     std::map<std::int32_t, NoticeListener*> changedListeners;
     for (UnsentNotice& entry : std::exchange(unsentNotices, {})) {
         const auto found = noticeListeners.find(entry.player);
-        if (found == noticeListeners.end()) continue;
+        if (found == noticeListeners.end()) {
+            NotifyPhone(entry.player, entry.notice);
+            continue;
+        }
         NoticeListener& listener = found->second;
-        const bool isPush = entry.notice.key == NoticeKey::push;
-        if (isPush && listener.newMessageSenders.erase(entry.sender) == 0) continue;
         changedListeners.emplace(entry.player, &listener);
         if (entry.chatChange > 0) {
             listener.latestChatChangeNumber = entry.chatChange;
-            if (entry.sender > 0) listener.newMessageSenders.insert(entry.sender);
             continue;
         }
         AppendNotice(listener, std::move(entry.notice));
@@ -64,6 +65,16 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     lastNoticeNumber = std::max(lastNoticeNumber + 1, server.clock.Now() * 1000);
     notice.number = lastNoticeNumber;
     listener.unconfirmedNotices.push_back(std::move(notice));
+}
+
+// If the notice is an alert to a new message, the player's phone shows a notification. Returns
+// false for all other notices.
+bool NoticeQueue::NotifyPhone(std::int32_t player, const Notice& notice) {
+    if (notice.key != NoticeKey::push) return false;
+    server.Defer([this, player, conversation = notice.data] {
+        SendUnreadNotification(server, player, conversation);
+    });
+    return true;
 }
 
 static const std::string signedInElsewhere = SerializedReply(Refusal{"SignedInElsewhere"}).json;
@@ -99,8 +110,10 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
     }
     NoticeListener& listener = noticeListeners[player];
     while (!listener.unconfirmedNotices.empty() &&
-           listener.unconfirmedNotices.front().number <= request.lastHeard)
+           listener.unconfirmedNotices.front().number <= request.lastHeard) {
+        if (request.isHidden) NotifyPhone(player, listener.unconfirmedNotices.front());
         listener.unconfirmedNotices.pop_front();
+    }
     // Responds to the phone's previous request: the phone no longer waits for it, because it has
     // sent a new one.
     listener.SendPollResponse();
@@ -141,6 +154,10 @@ void NoticeQueue::Update() {
         const std::int64_t idleSeconds = now - listener.noticePollStartedAt;
         if (idleSeconds > AwaitNoticesRequest::longPollSeconds && !listener.HasDisconnected())
             listener.SendPollResponse();
+        if (idleSeconds > disconnectTimeout)
+            std::erase_if(listener.unconfirmedNotices, [this, player = player](const auto& notice) {
+                return NotifyPhone(player, notice);
+            });
         if (idleSeconds <= disconnectTimeout ||
             (idleSeconds <= absenceTimeout && !listener.HasDisconnected())) {
             ++current;

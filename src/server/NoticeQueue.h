@@ -2,7 +2,6 @@
 #include <deque>
 #include <functional>
 #include <map>
-#include <set>
 #include <vector>
 
 #include "game/account/requests/NoticeRequests.h"
@@ -22,15 +21,16 @@ public:
     void QueueNotice(std::int32_t player, Notice notice) {
         unsentNotices.push_back({player, std::move(notice)});
     }
-    // Queues the notice that the player's chats have changed. `change` is the number of the change,
-    // and `sender` the player who has written a new message, or 0.
-    void QueueChatChangeNotice(std::int32_t player, std::int64_t change, std::int32_t sender = 0) {
-        unsentNotices.push_back({player, {}, change, sender});
+    // Queues the notice that the player's chats have changed. `change` is the number of the change.
+    void QueueChatChangeNotice(std::int32_t player, std::int64_t change) {
+        unsentNotices.push_back({player, {}, change});
     }
-    // Queues an alert for a player who may be using another app. Has no effect unless `sender` has
-    // written to the player since the sender's last alert.
-    void QueuePushNotification(std::int32_t player, std::int32_t sender) {
-        unsentNotices.push_back({player, {.key = NoticeKey::push}, 0, sender});
+    // Alerts a player to a new message in a conversation. Players who are online get a notice. If
+    // their client does not confirm it soon, or is hidden by then, their phone shows a
+    // notification. Phones of players who are offline show it at once.
+    void QueuePushNotification(std::int32_t player, const std::string& conversation) {
+        EnsureQueue(player);
+        QueueNotice(player, {.key = NoticeKey::push, .data = conversation});
     }
     bool HasUnsentNotices() const { return !unsentNotices.empty(); }
     void SendQueuedNotices();
@@ -57,21 +57,19 @@ private:
         std::deque<Notice> unconfirmedNotices{};
         // Number of the latest change in the player's chats; -1 until it is loaded.
         std::int64_t latestChatChangeNumber = -1;
-        // Players whose new messages this player has not been alerted to.
-        std::set<std::int32_t> newMessageSenders{};
         SendReply sendReply{};  // sends the response to the open request; may be empty
         std::function<bool()> isConnected{};
         std::int64_t noticePollStartedAt = 0;
 
         void SendPollResponse();
-        bool HasDisconnected() const { return sendReply && !isConnected(); }
+        bool HasDisconnected() const { return !isConnected || (sendReply && !isConnected()); }
     };
     void AppendNotice(NoticeListener& listener, Notice notice);
+    bool NotifyPhone(std::int32_t player, const Notice& notice);
     struct UnsentNotice {
         std::int32_t player;
         Notice notice;
         std::int64_t chatChange = 0;  // number of a chat change to send instead of `notice`, or 0
-        std::int32_t sender = 0;      // who has written a new chat message or sent an alert, or 0
     };
 
     GameServer& server;

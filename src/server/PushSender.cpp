@@ -52,6 +52,7 @@ static std::string GetContact(const GameServer& server) {
 }
 
 void PushSender::Send(std::int32_t player, const PushNotification& notification) {
+    if (onSend) return onSend(player, notification);
     constexpr int week = 7 * 24 * 3600;
     const bool isInvitation = notification.target == "team",
                isChat = notification.target == "guild";

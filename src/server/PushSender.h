@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -33,6 +34,8 @@ public:
 
     // Sends the notification to all phones of the player, in the background.
     void Send(std::int32_t player, const PushNotification& notification);
+    // If set, receives the notifications instead of the phones. For tests.
+    std::function<void(std::int32_t player, const PushNotification&)> onSend;
     // Removes phones that no longer accept notifications. Call this every second.
     void Update();
 

@@ -3,6 +3,7 @@
 
 #include "engine/core/Settings.h"
 #include "engine/records/Json.h"
+#include "game/chat/ConversationId.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GameDay.h"
 #include "game/profile/ProfileChanges.h"
@@ -40,14 +41,15 @@ static Reply<> ReportPlayer(GameServer& server, PlayerRecord& caller,
     return Ok{};
 }
 
-// Sends an alert to a friend who has the game open but may be using another app. Phones on which
-// the game is closed get none, as there is no push service.
+// Alerts a friend to the caller's latest message, see QueuePushNotification.
 static Reply<> SendPushNotification(GameServer& server, const PlayerRecord& caller,
                                     const PushRequest& request) {
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
     if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
-    server.notices.QueuePushNotification(request.toUserId, caller.Id());
+    const std::string conversation = GenConversationIDForSingle(caller.Id(), request.toUserId);
+    if (StartAlert(server.database, caller.Id(), conversation))
+        server.notices.QueuePushNotification(request.toUserId, conversation);
     return Ok{};
 }
 
@@ -56,9 +58,11 @@ static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecor
     if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
+    const std::string conversation = GetGroupConversationId(std::to_string(request.guildId));
+    if (!StartAlert(server.database, caller.Id(), conversation)) return Ok{};
     for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
         if (member != caller.Id() && !server.players.Find(member)->isGuildMuted)
-            server.notices.QueuePushNotification(member, caller.Id());
+            server.notices.QueuePushNotification(member, conversation);
     return Ok{};
 }
 

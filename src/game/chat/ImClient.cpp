@@ -71,7 +71,7 @@ Task<bool> ImClient::SignInToChatOnce(RequestId requestId) {
 Task<> ImClient::PollNotices() {
     while (true) {
         const Response<Notices> response = co_await pollingApi.PostAsync(
-            AwaitNoticesRequest{token, lastNoticeNumber, lastChatChangeNumber});
+            AwaitNoticesRequest{token, lastNoticeNumber, lastChatChangeNumber, isHidden});
         if (response.message == accountDeletedKey) co_return accountDeleted.Emit();
         if (response.message == "SignedInElsewhere" || response.code == unauthorizedCode)
             co_return signedInElsewhere.Emit();

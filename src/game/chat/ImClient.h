@@ -19,6 +19,9 @@ public:
     // Notices from the game server to the player, about the chat or anything else. When the client
     // connects or reconnects, it emits `accountChanged` itself, because it may have missed notices.
     Event<const Notice&> noticeReceived;
+    // Whether the player is using another app. Their phones then show notifications of new
+    // messages.
+    bool isHidden = false;
     Event<> signedInElsewhere;
     Event<> accountDeleted;  // the game server has deleted the player's account on their request
 

@@ -61,6 +61,13 @@ std::string GetConversationPreview(const Conversation& conversation, std::int32_
            GetMessageText(*latest);
 }
 
+std::string GetNotificationText(const Conversation& conversation) {
+    const auto latest = GetLatestMessage(conversation);
+    if (latest && IsInvitation(*latest))
+        return latest->senderNickname + ": " + GetMessageText(*latest);
+    return conversation.showName + (conversation.groupID.empty() ? "发来新消息！" : "有新消息！");
+}
+
 std::string_view GetSendErrorText(std::string_view refusal) {
     if (refusal == "NoFriend") return "你们还不是好友……";
     if (refusal == "ContentRisk") return "内容提交失败，请重试。";

@@ -16,6 +16,9 @@ std::optional<ChatMessage> GetLatestMessage(const Conversation& conversation);
 // Returns the text below the conversation's name in the list of conversations.
 std::string GetConversationPreview(const Conversation& conversation, std::int32_t myId);
 
+// Returns what phones show when the conversation has new messages: who has written, but not what.
+std::string GetNotificationText(const Conversation& conversation);
+
 // Returns the text that players see when their chat message is refused. The one for "NoFriend" does
 // not fit messages to a guild.
 std::string_view GetSendErrorText(std::string_view refusal);

@@ -395,6 +395,29 @@ TEST_CASE_FIXTURE(
     CHECK(WaitForElement<ChatList>().tableData.back().message.status == MessageStatus::Failed);
 }
 
+TEST_CASE_FIXTURE(
+    ClientAtHome,
+    "while the game is open but hidden, the phone shows a notification of each message") {
+    TestPlayer ann(world, "ann"), me(world, accountName, KeepInitialProfile{});
+    ann.SendRequest(LikeRequest{me.id});
+    me.SendRequest(LikeRequest{ann.id});
+    world.server.database.Execute("INSERT INTO phone VALUES ('https://push.test', ?, '', '')",
+                                  me.id);
+    int notificationCount = 0;
+    world.server.pushSender.onSend = [&](auto&&...) { ++notificationCount; };
+    for (const bool isHidden : {false, true}) {
+        app.Get<Window>().isPaused.Set(isHidden);
+        ChatMessage message{.clientMsgID = std::to_string(isHidden)};
+        message.recvID = std::to_string(me.id);
+        message.textElem = TextElem{"早"};
+        ann.SendRequest(SendChatMessageRequest{message});
+        ann.SendRequest(PushRequest{me.id});
+        for (int frame = 0; frame < 20 * 60; ++frame) Frame();
+        ann.GetAccount();  // the server sends notifications between two requests
+        CHECK(notificationCount == int(isHidden));
+    }
+}
+
 TEST_CASE_FIXTURE(ClientAtHome, "a new friend appears at the top of the open list of friends") {
     TestPlayer ann(world, "ann"), bob(world, "bob"), me(world, accountName, KeepInitialProfile{});
     world.server.database.Execute("DELETE FROM likes");

@@ -16,7 +16,8 @@ inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
 inline constexpr const char* imageBan = "imageBan";
 inline constexpr const char* likeMe = "likeMe";
 inline constexpr const char* friendAdded = "friendAdded";  // sent to both friends
-// There is a new chat message. The phone shows a notification if the player is using another app.
+// There is a new chat message in the conversation `data`. Desktop clients alert the player if they
+// are using another app.
 inline constexpr const char* push = "push";
 inline constexpr const char* accountChanged = "accountChanged";
 inline constexpr const char* runBooked = "runBooked";
@@ -55,7 +56,8 @@ struct AwaitNoticesRequest {
     std::string token;                  // from ChatToken, identifies the phone
     std::int64_t lastHeard = 0;         // number of the last notice that the client has received
     std::int64_t chatChange = 0;
-    RECORD(AwaitNoticesRequest, token, lastHeard, chatChange)
+    bool isHidden = false;  // whether the player is using another app
+    RECORD(AwaitNoticesRequest, token, lastHeard, chatChange, isHidden)
 };
 
 // Invites a friend to a team by a chat message. A retry must have the same `clientMsgID`, so that

@@ -1,5 +1,6 @@
 #include "game/chat/view/ChatServices.h"
 
+#include "engine/screen/Window.h"
 #include "engine/screen/canvas/Markup.h"
 #include "game/account/Account.h"
 #include "game/chat/AccountNotices.h"
@@ -66,6 +67,7 @@ static Task<> AnnounceGuildCardPurchase(App& app) {
 
 void AddChatServices(App& app) {
     auto& im = app.Provide<ImClient>(app);
+    app.Get<Window>().isPaused.Watch(im, [&im](bool isPaused) { im.isHidden = isPaused; });
     im.signedInElsewhere.Listen(im, [&app, &im] {
         app.loop.Run(im,
                      SignOut(app, [](App& app) { ShowAlert(app, "你的账号在别的地方登录啦。"); }));
