@@ -209,7 +209,10 @@ static Reply<> SendBattleInvitation(GameServer& server, const PlayerRecord& call
     // If the friend has already accepted an earlier invitation, the caller and the friend are a
     // team and need no new one.
     if (TeamCompanionOf(server, caller.Id()) == request.toUserId) return Ok{};
-    if (!server.notices.EnsureQueue(request.toUserId)) return Refusal{"FriendOffline"};
+    // A friend whose phone shows notifications can open the game and accept.
+    if (!server.notices.EnsureQueue(request.toUserId) &&
+        !server.pushSender.HasPhone(request.toUserId))
+        return Refusal{"FriendOffline"};
     SaveInviteMessage(server, caller, request.toUserId,
                       {request.data, request.description, request.extension}, request.clientMsgID);
     server.notices.QueueNotice(request.toUserId, {.key = request.data,

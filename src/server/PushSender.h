@@ -13,7 +13,7 @@ class GameServer;
 
 struct PushNotification {
     std::string text;  // names who has written
-    // What opens when the player taps the notification: the ID of a friend, `guild` or `team`. A
+    // The chat that opens when the player taps the notification: the ID of a friend, or `guild`. A
     // notification replaces an older one with the same target.
     std::string target;
     RECORD(PushNotification, text, target)

@@ -112,3 +112,19 @@ TEST_CASE("notifications: players can mute those of their guild's chat") {
     test.WriteAsAnn("7");
     CHECK(test.TakeNotifications().empty());
 }
+
+TEST_CASE("notifications: friends whose game is closed can be invited if their phone shows them") {
+    FriendWithPhone test;
+    test.ann.PollNotices();
+    const std::string invite = std::to_string(test.ann.SendRequest(InviteCreateRequest{}).id);
+    const SendCustomMessageRequest invitation{NoticeKey::invite, invite, "1", test.bob.id};
+    test.world.server.pushSender.RemovePhones(test.bob.id);
+    test.world.server.Commit();
+    CHECK(test.ann.GetRefusal(invitation) == "FriendOffline");
+    test.AddPhone();
+    CHECK(test.ann.GetRefusal(invitation) == "");
+    test.ann.SendRequest(PushRequest{test.bob.id});
+    CHECK(test.TakeNotifications() ==
+          std::vector{"ann: 一起玩吗？ " + std::to_string(test.ann.id)});
+    CHECK(test.bob.GetRefusal(InviteAcceptRequest{std::to_string(test.ann.id), 0, invite}) == "");
+}
