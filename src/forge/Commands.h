@@ -2,8 +2,8 @@
 #include <string>
 #include <vector>
 
-// The commands of the program forge, one function each. They throw an exception if a source file is
-// invalid.
+// The commands of the programs forge and table-forge, one function each. They throw an exception if
+// a source file is invalid.
 using Arguments = std::vector<std::string>;
 
 // Packs the assets of one group into an archive.
@@ -31,15 +31,15 @@ void DrawSpectrograms(const Arguments& arguments);
 // Usage: forge critic TUNE_FILE [OUTPUT_PNG_FILE]
 void CheckTuneForIssues(const Arguments& arguments);
 // Creates the game's data tables from their source files, and checks them.
-// Usage: forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE RESOURCE_FOLDER OUTPUT_FOLDER
+// Usage: table-forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeTables(const Arguments& arguments);
 // Checks the dialogues of NPCs and copies them to the folder that the game reads.
-// Usage: forge dialogues SOURCE_FOLDER RESOURCE_FOLDER OUTPUT_FOLDER
+// Usage: table-forge dialogues SOURCE_FOLDER RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeDialogues(const Arguments& arguments);
 // Checks the state machines of characters: the effects, buffs, skills, hazards and muzzles that
 // they mention must exist. Writes nothing to OUTPUT_FOLDER, which the build system passes to all
 // baking steps.
-// Usage: forge machines STATE_MACHINE_FILE EFFECT_FILE OUTPUT_FOLDER
+// Usage: table-forge machines STATE_MACHINE_FILE EFFECT_FILE OUTPUT_FOLDER
 void CheckStateMachines(const Arguments& arguments);
 // Renders small pictures of 3D models for the user interface.
 // Usage: forge photos PALETTE_FILE THUMBNAIL_LIST HANDMADE_FILE_LIST MODEL_FOLDER... OUTPUT_FOLDER

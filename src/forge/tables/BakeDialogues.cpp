@@ -7,7 +7,7 @@ namespace fs = std::filesystem;
 void BakeDialogues(const Arguments& arguments) {
     if (arguments.size() != 3)
         throw ContentError(
-            "wrong number of arguments; usage: forge dialogues SOURCE_FOLDER RESOURCE_FOLDER "
+            "wrong number of arguments; usage: table-forge dialogues SOURCE_FOLDER RESOURCE_FOLDER "
             "OUTPUT_FOLDER; the dialogues are copied to RESOURCE_FOLDER, and OUTPUT_FOLDER is not "
             "used");
     const fs::path sources = arguments[0], resourceFolder = arguments[1];

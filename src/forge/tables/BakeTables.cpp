@@ -76,7 +76,7 @@ static void CheckAllTables(const fs::path& outputFolder, const PassGrids& grids,
 void BakeTables(const Arguments& arguments) {
     if (arguments.size() != 4)
         throw ContentError(
-            "wrong number of arguments; usage: forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE "
+            "wrong number of arguments; usage: table-forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE "
             "RESOURCE_FOLDER OUTPUT_FOLDER; "
             "writes the tables to OUTPUT_FOLDER, checks them there, "
             "and copies them to RESOURCE_FOLDER if they have no mistakes");

@@ -110,7 +110,7 @@ private:
 void CheckStateMachines(const Arguments& arguments) {
     if (arguments.size() != 3)
         throw ContentError(
-            "wrong number of arguments; usage: forge machines STATE_MACHINE_FILE EFFECT_FILE "
+            "wrong number of arguments; usage: table-forge machines STATE_MACHINE_FILE EFFECT_FILE "
             "OUTPUT_FOLDER");
     StateMachineCheck check(arguments[0], arguments[1]);
     ForEachLine(arguments[0], [&](Tokenizer& line) { check.CheckStateMachineLine(line); });

@@ -2,7 +2,7 @@
 #include <string_view>
 
 // Names of the events in animation clips. There are two lists: visual events and gameplay events.
-// The content tool forge rejects names that are in neither list.
+// The content tool table-forge rejects names that are in neither list.
 
 // Visual events only affect what players see and hear. They can differ between clients, so game
 // rules must not depend on them.
