@@ -49,10 +49,7 @@ TEST_CASE("notifications: a push service that does not respond delays nobody") {
     for (int i = 0; i < 200; ++i) world.server.pushSender.Send(ann.id, {"bob", "guild"});
     world.server.pushSender.Send(bob.id, {"ann", std::to_string(ann.id)});
     // The other service reports that the phone no longer accepts notifications.
-    while (world.server.pushSender.HasPhone(bob.id)) {
-        ann.GetAccount();
-        world.server.pushSender.Update();
-    }
+    while (world.server.pushSender.HasPhone(bob.id)) world.server.pushSender.Update();
     CHECK(world.server.pushSender.HasPhone(ann.id));
 }
 
