@@ -41,6 +41,7 @@ add_custom_target(page
         ${client}.wasm ${client}.js ${client}.data ${largeArchives}
         ${pictures}/logo.webp ${pictures}/loginBackground.webp
         ${icon}/icon.png ${icon}/faces/texture_later/picture/favicon.webp
-        ${CMAKE_CURRENT_SOURCE_DIR}/browser/chengyu.webmanifest ${CMAKE_BINARY_DIR}/index.html
+        ${CMAKE_CURRENT_SOURCE_DIR}/browser/chengyu.webmanifest
+        ${CMAKE_CURRENT_SOURCE_DIR}/browser/serviceWorker.js ${CMAKE_BINARY_DIR}/index.html
     COMMENT "Compressing the page" VERBATIM)
 add_dependencies(page client)

@@ -1,6 +1,7 @@
 // node publish.js PAGE FILE...    stores these files in the folder PAGE, as a new release of the page:
 //
 //     PAGE/index.html                    browsers ask for this file at each start
+//     PAGE/serviceWorker.js              and for this one, whose address must never change
 //     PAGE/files/client-1a2b3c4d.wasm    all others have names with a hash of their content, so browsers
 //                                        keep them without asking, and download only what has changed
 //     PAGE/files/client-1a2b3c4d.wasm.br and .gz    compressed copies, if they are smaller
@@ -45,7 +46,9 @@ const saveCompressed = async (file, content) => {
     await Promise.all(files.map(file => {
         const {name, ext, base} = path.parse(file);
         let content = fs.readFileSync(file);
-        if (ext == ".html" || ext == ".webmanifest") content = addHashes(content.toString());
+        const isServiceWorker = base == "serviceWorker.js";
+        if (isServiceWorker || ext == ".html" || ext == ".webmanifest") content = addHashes(content.toString());
+        if (isServiceWorker) return save(`${page}/${base}`, content);
         if (ext == ".html") return html = content.replace("ALL_FILES", JSON.stringify(published));
         const hash = crypto.createHash("sha256").update(content).digest("hex").slice(0, 8);
         const address = `files/${name}-${hash}${ext}`;
