@@ -92,10 +92,16 @@ TEST_CASE_FIXTURE(PhoneWithHostApp, "each SDK is initialised once, even if anoth
 }
 
 TEST_CASE("the address for push notifications is sent once for each sign-in") {
+    struct PushRecorder : PushBinding {
+        bool isPushTurnOn() const override { return isAllowed; }
+        void turnOnPush() override { recordedCalls += "on "; }
+        void turnOffPush() override { recordedCalls += "off "; }
+        bool isAllowed = false;
+        std::string recordedCalls;
+    } binding;
     const std::string success = CannedServer::MakeResponse(R"({"code":200})");
-    CannedServer server({success, success, success});
+    CannedServer server({success, success, success, success});
     HeadlessClient phone(server.Address());
-    PushBinding binding;
     PushClient push(phone.app, binding);
     const auto waitForRequests = [&](std::size_t count) {
         for (int i = 0; i < 60'000 && server.ReceivedRequests().size() < count; ++i) phone.Frame();
@@ -109,10 +115,19 @@ TEST_CASE("the address for push notifications is sent once for each sign-in") {
     push.OnReceiveClientId("device");
     push.SubmitClientId();
     CHECK(waitForRequests(1) == 1);
-    phone.api.Logout();
-    CHECK(waitForRequests(1) == 1);
-    push.SubmitClientId();
+    // The player is only asked for permission after their first message.
+    CHECK(binding.recordedCalls == "");
+    push.TurnOnPush();
+    push.TurnOnPush();
+    push.OnReceiveClientId("new ID of the device");
     CHECK(waitForRequests(2) == 2);
+
+    binding.isAllowed = true;
+    phone.api.Logout();
+    CHECK(waitForRequests(2) == 2);
+    push.SubmitClientId();
+    CHECK(waitForRequests(3) == 3);
+    CHECK(binding.recordedCalls == "on off on ");
 }
 
 TEST_CASE("without an analytics service, events are written to a file") {

@@ -39,13 +39,20 @@ void Analytics::SetUser(const std::string& userId) {
 }
 
 PushClient::PushClient(App& app, PushBinding& pushBinding) : app(app), pushBinding(pushBinding) {
-    app.Get<Api>().loggedOut.Listen(*this,
-                                    [this] { mustSendClientId = hasUpdateClientId = false; });
+    app.Get<Api>().loggedOut.Listen(*this, [this] {
+        mustSendClientId = hasUpdateClientId = hasTurnedOnPush = false;
+        this->pushBinding.turnOffPush();
+    });
 }
 
 void PushClient::SubmitClientId() {
     mustSendClientId = true;
     SendClientId();
+    if (pushBinding.isPushTurnOn()) TurnOnPush();
+}
+
+void PushClient::TurnOnPush() {
+    if (!std::exchange(hasTurnedOnPush, true)) pushBinding.turnOnPush();
 }
 
 void PushClient::SendClientId() {
@@ -56,6 +63,7 @@ void PushClient::SendClientId() {
 
 void PushClient::OnReceiveClientId(const std::string& id) {
     app.log.LogDebug("PushSdk onReceiveClientId : " + id);
+    if (id != clientId) hasUpdateClientId = false;
     clientId = id;
     SendClientId();
 }
@@ -68,8 +76,9 @@ void PushClient::OnNotificationMessageArrived(const std::string& notification) c
     app.log.LogDebug("PushSdk onNotificationMessageArrived : " + notification);
 }
 
-void PushClient::OnNotificationMessageClicked(const std::string& notification) const {
+void PushClient::OnNotificationMessageClicked(const std::string& notification) {
     app.log.LogDebug("PushSdk onNotificationMessageClicked : " + notification);
+    notificationTapped.Emit(notification);
 }
 
 void AwakeSDK(App& app) {

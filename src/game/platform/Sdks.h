@@ -21,7 +21,7 @@ public:
 
 class PushClient;
 // The phone's service for notifications while the game is not open. So far the game only calls
-// initPush.
+// initPush, isPushTurnOn, turnOnPush and turnOffPush.
 class PushBinding {
 public:
     virtual ~PushBinding() = default;
@@ -29,9 +29,10 @@ public:
     virtual void setPushMode(bool /*turnOn*/) {}
     virtual std::string getVersion() const { return ""; }
     virtual std::string getClientId() const { return ""; }
-    virtual bool isPushTurnOn() const { return false; }
+    virtual bool isPushTurnOn() const { return false; }  // whether the player allows notifications
+    // Requests an ID for notifications. If necessary, first asks the player for permission.
     virtual void turnOnPush() {}
-    virtual void turnOffPush() {}
+    virtual void turnOffPush() {}  // makes the ID invalid
     // Labels this device. The push service can send a message to all devices that have the same
     // tag.
     virtual bool setTag(const std::string& /*tags*/) { return false; }
@@ -74,12 +75,18 @@ public:
     // Sends the device's id for notifications to the game server, once for each sign-in: now, or as
     // soon as the device has an id.
     void SubmitClientId();
+    // Turns on notifications until the player signs out. The phone may ask the player for
+    // permission, so the player must know what the notifications are about.
+    void TurnOnPush();
+    // The player has tapped a notification of new messages by a friend (the text is the friend's
+    // ID), or in the chat of the guild (the text is `guild`).
+    Event<const std::string&> notificationTapped;
 
     // The push service of the phone calls these functions through PushBinding.
     void OnReceiveClientId(const std::string& id);
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;
-    void OnNotificationMessageClicked(const std::string& notification) const;
+    void OnNotificationMessageClicked(const std::string& notification);
 
 private:
     void SendClientId();
@@ -89,6 +96,7 @@ private:
     std::string clientId;
     bool mustSendClientId = false;   // the player has signed in, so the server needs the id
     bool hasUpdateClientId = false;  // the id was sent to the game server
+    bool hasTurnedOnPush = false;
 };
 
 // Starts the SDKs for notifications and analytics, and those of the host app. Call this once the

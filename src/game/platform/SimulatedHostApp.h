@@ -38,6 +38,9 @@ private:
     PushClient* pushClient = nullptr;
 };
 
+// Returns the service for push notifications on this device: the browser's own one, or `host`.
+PushBinding& ProvidePushBinding(App& app, SimulatedHostApp& host);
+
 // Replaces the app in which a mini game runs. Like SimulatedHostApp, it responds to every payment
 // after a short delay. The game server does not accept its code from Login for a sign-in.
 class SimulatedContainerApp : public MiniContainer {

@@ -52,6 +52,7 @@
 #include "game/match/view/MatchButton.h"
 #include "game/photos/view/Gallery.h"
 #include "game/platform/Platform.h"
+#include "game/platform/Sdks.h"
 #include "game/profile/Likes.h"
 #include "game/profile/view/PlayerSearch.h"
 #include "game/ranks/Duels.h"
@@ -464,6 +465,32 @@ TEST_CASE_FIXTURE(ClientAtHome,
     sendMessage("3");
     WaitForResponses();
     CHECK(me.SendRequest(ChatNewsRequest{}).unread == before + 1);
+}
+
+TEST_CASE_FIXTURE(ClientAtHome, "a tapped notification opens its chat when the player is at home") {
+    TestPlayer ann(world, "ann"), stranger(world, "bob"),
+        me(world, accountName, KeepInitialProfile{});
+    ann.SendRequest(LikeRequest{me.id});
+    me.SendRequest(LikeRequest{ann.id});
+    auto& push = app.Get<PushClient>();
+    for (const std::string& target :
+         {std::to_string(stranger.id), std::string("team"), std::string("?")}) {
+        CAPTURE(target);
+        push.OnNotificationMessageClicked(target);
+        WaitForResponses();
+        CHECK(GetOpenPages() == "");
+    }
+
+    const Task<bool> launching = Launch(app, {ModeType::HOST});
+    WaitForScene("BattleScene");
+    push.OnNotificationMessageClicked(std::to_string(ann.id));
+    WaitForResponses();
+    CHECK(GetOpenPages() == "");
+    GoToHomeScene();
+    CHECK(WaitForElement<ChatWindow>().toUserId == std::to_string(ann.id));
+
+    push.OnNotificationMessageClicked("guild");
+    WaitUntil([this] { return !WaitForElement<ChatWindow>().groupId.empty(); });
 }
 
 TEST_CASE_FIXTURE(ClientAtHome, "matchmaking can be cancelled as soon as the × is visible") {

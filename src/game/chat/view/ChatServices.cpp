@@ -4,6 +4,7 @@
 #include "engine/screen/canvas/Markup.h"
 #include "game/account/Account.h"
 #include "game/chat/AccountNotices.h"
+#include "game/chat/ConversationId.h"
 #include "game/chat/HostChatBridge.h"
 #include "game/chat/ImClient.h"
 #include "game/data/Data.h"
@@ -31,14 +32,32 @@ static Task<> SignOut(App& app, void (*showReason)(App&)) {
     showReason(app);
 }
 
-// Opens a chat after a tap on the phone's notification. That can happen at any time, so it waits
-// until a battle is over.
-static Task<> OpenChatAfterBattle(App& app, std::int32_t userId, std::string nickname) {
+// Waits until the player is at home, because they can tap a notification of the phone at any time.
+// Returns false if another player has signed in by then.
+static Task<bool> WaitForHome(App& app) {
     const Data& data = app.Get<Data>();
     const auto& scenes = app.Get<Scenes>();
+    const auto& im = app.Get<ImClient>();
     const std::shared_ptr<StructUser> player = data.me;
-    co_await Until(app.loop, [&] { return scenes.IsCurrent("MainScene") && !scenes.isLoading; });
-    if (!player || player == data.me) OpenChat(app, userId, nickname);
+    co_await Until(app.loop, [&] { return scenes.IsHome() && !scenes.isLoading && im.HasLogin(); });
+    co_return !player || player == data.me;
+}
+
+static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname) {
+    if (co_await WaitForHome(app)) OpenChat(app, userId, nickname);
+}
+
+// Opens a chat after a tap on the notification of a new message. `target` is the ID of a friend, or
+// `guild`.
+static Task<> OpenNotification(App& app, std::string target) {
+    if (!co_await WaitForHome(app)) co_return;
+    const std::optional<Guild> guild = app.Get<Data>().me->guild.Get();
+    if (target == "guild" && guild) OpenGuildChat(app, guild->id, guild->name);
+    const std::int32_t userId = ParsePlayerOrGuildId(target);
+    if (userId == 0) co_return;
+    const auto user = co_await app.Get<Api>().Info(userId, ItemSchemeType::Equip);
+    if (user && user.data->relationship == RelationshipType::FRIEND && app.Get<Scenes>().IsHome())
+        SwitchToChat(app, userId, user.data->profile.name);
 }
 
 static void ShowMoonDustForInvite(App& app, int moon) {
@@ -82,7 +101,15 @@ void AddChatServices(App& app) {
     ConnectHostAppToChat(app);
     app.Get<Platform>().messageReceived.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
-            app.loop.Run(im, OpenChatAfterBattle(app, message.param2, message.stringParam1));
+            app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
+    });
+    auto& push = app.Get<PushClient>();
+    im.messageSent.Listen(im, [&push](const ChatMessage& message) {
+        // Players who wait for a friend's answer understand why the game wants to notify them.
+        if (message.groupID.empty()) push.TurnOnPush();
+    });
+    push.notificationTapped.Listen(im, [&app, &im](const std::string& target) {
+        app.loop.Run(im, OpenNotification(app, target));
     });
     auto& notices = app.Provide<AccountNotices>(app);
     notices.liked.Listen(notices, [&app](const std::string& name) {

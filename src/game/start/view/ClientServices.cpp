@@ -49,7 +49,7 @@ void AddGameServices(App& app, const ClientOptions& options) {
         platform, [&platform](bool isFocused) { platform.SetForeground(isFocused); });
     auto& host = app.Provide<SimulatedHostApp>(app, options.playerName, options.simulatedPayment);
     host.notificationShown.Listen(host, [&app] { app.Get<Window>().RequestAttention(); });
-    app.Provide<PushClient>(app, host);
+    app.Provide<PushClient>(app, ProvidePushBinding(app, host));
     if (options.container)
         app.Provide<MiniContainer, SimulatedContainerApp>(app, *options.container,
                                                           options.simulatedPayment);

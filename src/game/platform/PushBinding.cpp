@@ -1,0 +1,3 @@
+#include "game/platform/SimulatedHostApp.h"
+
+PushBinding& ProvidePushBinding(App&, SimulatedHostApp& host) { return host; }

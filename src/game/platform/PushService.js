@@ -1,0 +1,67 @@
+// The browser's service for notifications while the game is closed. See BrowserPushBinding.cpp.
+addToLibrary({
+    // subscription: the latest one, until the program takes it. answer: the player's answer whether the game may
+    // notify them. ended: the end of the previous subscription. The last two are promises.
+    $push: "{subscription: null, answer: null, ended: null}",
+
+    // Fails if the browser does not trust the server's certificate. `ready` below then stays pending.
+    InitPush: () => {
+        if (window.PushManager) navigator.serviceWorker?.register("serviceWorker.js").catch(() => {});
+    },
+
+    IsPushAllowed: () => Boolean(window.PushManager && window.Notification?.permission == "granted"),
+
+    // Asks at the next touch, because browsers ignore the question otherwise. The game asks only once, even if the
+    // player does not answer.
+    $askForPush__deps: ["$push"],
+    $askForPush: () => push.answer ??= new Promise(resolve => {
+        const waiting = new AbortController();
+        const ask = () => {
+            waiting.abort();
+            if (localStorage.hasAskedForPush) return;
+            localStorage.hasAskedForPush = true;
+            resolve(Notification.requestPermission());
+        };
+        for (const end of ["touchend", "mouseup"]) addEventListener(end, ask, {signal: waiting.signal});
+    }),
+
+    SubscribeToPush__deps: ["$push", "$askForPush"],
+    SubscribeToPush: async serverKey => {
+        const options = {userVisibleOnly: true, applicationServerKey: UTF8ToString(serverKey)};
+        if (!window.PushManager || !navigator.serviceWorker) return;
+        const {pushManager} = await navigator.serviceWorker.ready;
+        if (Notification.permission == "default") await askForPush();
+        await push.ended;
+        try {
+            push.subscription = await pushManager.subscribe(options).catch(async () => {
+                // The subscription may be for an older key of the server.
+                await (await pushManager.getSubscription()).unsubscribe();
+                return pushManager.subscribe(options);
+            });
+        } catch {}  // the player has refused, or the browser cannot reach its push service
+    },
+
+    // Returns the new subscription as JSON, but only once. The caller must free the text.
+    TakePushSubscription__deps: ["$push", "$stringToNewUTF8"],
+    TakePushSubscription: () => {
+        const {subscription} = push;
+        push.subscription = null;
+        return subscription ? stringToNewUTF8(JSON.stringify(subscription)) : 0;
+    },
+
+    UnsubscribeFromPush__deps: ["$push"],
+    UnsubscribeFromPush: () => {
+        push.ended = navigator.serviceWorker?.getRegistration()
+            .then(worker => worker?.pushManager?.getSubscription())
+            .then(subscription => subscription?.unsubscribe())
+            .catch(() => {});
+    },
+
+    // Returns the target of the notification that the player has tapped, but only once. The caller must free it.
+    TakeTappedNotification__deps: ["$stringToNewUTF8"],
+    TakeTappedNotification: () => {
+        const target = Module.tappedNotification;
+        Module.tappedNotification = null;
+        return target ? stringToNewUTF8(target) : 0;
+    },
+});
