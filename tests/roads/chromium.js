@@ -91,6 +91,11 @@ const preparePage = (road, speed) => {
             FS.writeFile(road, "");
             ENV.DREAM_GameSpeed = speed;
         });
+        // Chromium cannot ask the player for permission here, and has no push service. notification.js answers.
+        const leaveOpen = (object, name) => object[name] = options => new Promise(answer =>
+            globalThis[name] = {options, answer, isTouched: navigator.userActivation.isActive});
+        leaveOpen(Notification, "requestPermission");
+        leaveOpen(PushManager.prototype, "subscribe");
     });
     globalThis.pendingCommandCount = 0;
     globalThis.control = (...command) => {  // ScriptInput.js explains this
