@@ -50,9 +50,13 @@ static std::string GetContact(const GameServer& server) {
     return "https://" + (domain.empty() ? "example.org" : domain);
 }
 
-void PushSender::Send(std::int32_t player, const PushNotification& notification) {
-    if (onSend) return onSend(player, notification);
-    constexpr int week = 7 * 24 * 3600;
+void PushSender::Send(std::int32_t player, const PushNotification& notification, int lifetime) {
+    if (onSend) return onSend(player, notification, lifetime);
+    // Notifications with the same topic replace each other until a phone is online. An invitation
+    // has another topic than a message: it would expire, and the player would hear of neither.
+    // Some push services only accept topics of certain lengths, such as 32.
+    const std::string topic =
+        SHA256(notification.target + " " + std::to_string(lifetime)).substr(0, 32);
     for (const auto& [endpoint, publicKey, secret] :
          server.database.Query<std::string, std::string, std::string>(
              "SELECT endpoint, publicKey, secret FROM phone WHERE player = ?", player)) {
@@ -61,10 +65,9 @@ void PushSender::Send(std::int32_t player, const PushNotification& notification)
                         .publicKey = publicKey,
                         .secret = secret,
                         .text = records::ToJson(notification),
-                        // Some push services only accept topics of certain lengths, such as 32.
-                        .topic = SHA256(notification.target).substr(0, 32),
+                        .topic = topic,
                         .urgency = notification.target == "guild" ? "normal" : "high",
-                        .lifetime = week});
+                        .lifetime = lifetime});
     }
 }
 

@@ -24,6 +24,8 @@ struct PushNotification {
 // the player, even if it is on a computer.
 class PushSender {
 public:
+    static constexpr int week = 7 * 24 * 3600;
+
     explicit PushSender(GameServer& server);
 
     // Stores the phone from which the player has reported this ID. Another player who has used the
@@ -32,10 +34,11 @@ public:
     void RemovePhones(std::int32_t player);
     bool HasPhone(std::int32_t player) const;
 
-    // Sends the notification to all phones of the player, in the background.
-    void Send(std::int32_t player, const PushNotification& notification);
+    // Sends the notification to all phones of the player, in the background. Phones that are
+    // offline for more than `lifetime` seconds never show it.
+    void Send(std::int32_t player, const PushNotification& notification, int lifetime = week);
     // If set, receives the notifications instead of the phones. For tests.
-    std::function<void(std::int32_t player, const PushNotification&)> onSend;
+    std::function<void(std::int32_t player, const PushNotification&, int lifetime)> onSend;
     // Removes phones that no longer accept notifications. Call this every second.
     void Update();
 

@@ -13,11 +13,12 @@ struct FriendWithPhone {
         ann.SendRequest(LikeRequest{bob.id});
         bob.SendRequest(LikeRequest{ann.id});
         AddPhone();
-        world.server.pushSender.onSend = [this](std::int32_t player,
-                                                const PushNotification& notification) {
-            CHECK(player == bob.id);
-            notifications.push_back(notification.text + " " + notification.target);
-        };
+        world.server.pushSender.onSend =
+            [this](std::int32_t player, const PushNotification& notification, int lifetime) {
+                CHECK(player == bob.id);
+                notifications.push_back(notification.text + " " + notification.target +
+                                        (lifetime == 600 ? " for ten minutes" : ""));
+            };
         PassTime();
     }
 
@@ -125,6 +126,6 @@ TEST_CASE("notifications: friends whose game is closed can be invited if their p
     CHECK(test.ann.GetRefusal(invitation) == "");
     test.ann.SendRequest(PushRequest{test.bob.id});
     CHECK(test.TakeNotifications() ==
-          std::vector{"ann: 一起玩吗？ " + std::to_string(test.ann.id)});
+          std::vector{"ann: 一起玩吗？ " + std::to_string(test.ann.id) + " for ten minutes"});
     CHECK(test.bob.GetRefusal(InviteAcceptRequest{std::to_string(test.ann.id), 0, invite}) == "");
 }
