@@ -369,12 +369,13 @@ TEST_CASE("if data is requested again while it is being loaded, it is loaded onc
         HeadlessClient phone("");
         phone.account.SetAccount({});
         int attempts = 0;
-        const auto fetchData = [&]() -> Task<RequestStatus> {
+        const auto fetchData = [](App& app, int& attempts,
+                                  RequestStatus status) -> Task<RequestStatus> {
             ++attempts;
-            co_await NextFrame(phone.app.loop);
+            co_await NextFrame(app.loop);
             co_return status;
         };
-        Reloader reloader(phone.app, fetchData);
+        Reloader reloader(phone.app, [&] { return fetchData(phone.app, attempts, status); });
         reloader.Request();
         reloader.Request();
         while (!reloader.IsIdle()) phone.Frame();

@@ -168,8 +168,7 @@ TEST_CASE_FIXTURE(GamePhone,
     ScrollView& scroll = panel.list.rectScroll;
     std::string requestedPages;
     Pager::PageResult result = Pager::PageResult::More;
-    const auto load = [](App& app, std::string& requestedPages, int page,
-                         const Pager::PageResult& result,
+    const auto load = [](App& app, std::string& requestedPages, int page, Pager::PageResult& result,
                          InfoSimpleList& list) -> Task<Pager::PageResult> {
         requestedPages += std::to_string(page);
         co_await Seconds(app.loop, 0.2);

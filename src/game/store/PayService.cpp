@@ -47,7 +47,7 @@ static Task<Response<>> CheckCanBuyPack(App& app, int packId, int guildId) {
         {{"UserNotInThisGuild", notInGuildText}, {"HasBought", alreadyBoughtText}});
 }
 
-Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId) {
+Task<> PayService::RunPurchase(IapProduct product, PaymentChannel channel, int guildId) {
     // Block touches: a second tap on the button would place a second order.
     const LoadingOverlay overlay(app);
     if (co_await IsEarlierOrderPaid(product)) co_return;
@@ -88,7 +88,7 @@ Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel
 
 // Returns whether the player has paid, or may have paid, an earlier order of the same product. If
 // so, they see a message.
-Task<bool> PayService::IsEarlierOrderPaid(const IapProduct& product) {
+Task<bool> PayService::IsEarlierOrderPaid(IapProduct product) {
     std::vector<Task<State>> orderStates;  // the orders are queried at the same time
     bool areAllCancelled = true;
     for (const PendingOrder& order : GetPendingOrders()) {

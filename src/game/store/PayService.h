@@ -55,8 +55,8 @@ private:
         std::optional<std::string> content{};  // what the player got; no value if they got nothing
     };
 
-    Task<> RunPurchase(const IapProduct& product, PaymentChannel channel, int guildId);
-    Task<bool> IsEarlierOrderPaid(const IapProduct& product);
+    Task<> RunPurchase(IapProduct product, PaymentChannel channel, int guildId);
+    Task<bool> IsEarlierOrderPaid(IapProduct product);
     Task<PaymentReport> AwaitPayment(std::string number, PaymentChannel channel, Task<int> payment);
     Task<State> ConfirmPayment(std::string number);
     Task<> PollOrderUntilSettled(std::string number);

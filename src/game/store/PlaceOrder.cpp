@@ -30,7 +30,7 @@ std::function<Task<int>()> MakeHostPayment(App& app, PlatformMessage message,
     };
 }
 
-Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& product) {
+Task<std::optional<PlacedOrder>> OrderByWechat(App& app, IapProduct product) {
     auto& api = app.Get<Api>();
     auto orderRequest = SendOrderRequest<WechatPayData>(
         product, [&](int index) { return api.Call<WechatPrepayRequest>(index); },
@@ -48,7 +48,7 @@ Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& produ
         MakeHostPayment(app, std::move(message), PLATFORM_MESSAGE_WECHATPAY_CALLBACK)};
 }
 
-Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& product) {
+Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, IapProduct product) {
     auto& api = app.Get<Api>();
     auto orderRequest = SendOrderRequest<AlipayData>(
         product, [&](int index) { return api.Call<AlipayPrepayRequest>(index); },
@@ -63,7 +63,7 @@ Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& produ
 }
 
 // Places an order in a mini game. There, the client creates the order number, not the game server.
-Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& product) {
+Task<std::optional<PlacedOrder>> OrderInContainer(App& app, IapProduct product) {
     auto& api = app.Get<Api>();
     auto& container = app.Get<MiniContainer>();
     const auto [type, index] = ToMiniGameProduct(product);
