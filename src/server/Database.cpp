@@ -280,6 +280,8 @@ static constexpr const char* migrations[] = {
 )",
     // Whether the receivers of a message were alerted to it, see StartAlert.
     "ALTER TABLE message ADD COLUMN hasAlerted INTEGER NOT NULL DEFAULT 0;",
+    // `battle` is a Battles::Room as JSON while a battle server hosts it, and otherwise empty.
+    "ALTER TABLE run ADD COLUMN battle TEXT NOT NULL DEFAULT '';",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

@@ -84,6 +84,7 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
     clock.offset =
         database.QueryValue<std::int64_t>("SELECT value FROM setting WHERE name = 'clock'")
             .value_or(0);
+    battles.Restore();
     httpServer.now = [this] { return clock.Now(); };
     httpServer.findPhotoUploader = [this](std::string_view method, std::string_view address) {
         return FindPhotoUploaderId(*this, method, address);

@@ -74,7 +74,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
                               .createRequest = server.currentRequest.id,
                               .isWithFriend = isWithFriend,
                               .companion = isWithFriend ? partner : 0,
-                              .version = request.players[0].version,
+                              .battleVersion = request.battleVersion,
                               .mode = int(isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE),
                               .level = GetLevel(server.tables, me.me.profile.medal).level};
     // End the friend's earlier search first: the player's new one would end together with it.
@@ -101,8 +101,16 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
             matchmaker[TeamCompanionOf(server, me.Id())].state == InBattle;
         return Refusal{isFriendInBattle ? "FriendInBattle" : player.searchEndReason};
     }
+    if (request.battleVersion != player.search.battleVersion) {
+        // A friend with another version of the app has started the search for both players.
+        const bool isNewer = request.battleVersion == server.battles.GetBattleVersion();
+        constexpr const char *outdated = "VersionMeNeedUpdate",
+                             *friendOutdated = "VersionFriendNeedUpdate";
+        matchmaker.DropSearch(player, isNewer ? outdated : friendOutdated);
+        return Refusal{isNewer ? friendOutdated : outdated};
+    }
     if (!matchmaker.CanJoinBattles(request.battleVersion)) {
-        matchmaker.DropSearch(player, "FriendHasOtherVersion");
+        matchmaker.DropSearch(player, "OtherVersion");
         return Refusal{"OtherVersion"};
     }
     player.polledAt = server.clock.MonotonicSeconds();
@@ -184,11 +192,6 @@ void AwaitBattleSetup(GameServer& server, const HttpRequest& request,
     try {
         const auto setupRequest = ReadRequest<BattleSetupRequest>(request.body);
         if (!IsBattleServer(server, setupRequest.key)) return send(Refusal{"NoValidKey", 403});
-        // A battle server that sends a port runs on a developer's machine, and serves only the
-        // client there. Both have the same version, which may differ from the game server's.
-        const bool isForOthers = setupRequest.port == 0;
-        if (isForOthers && setupRequest.edition != server.battles.GetBattleVersion())
-            return send(Refusal{"OtherVersion"});
         server.battles.RegisterBattleServer(
             setupRequest,
             [send](const BattleSetup* setup) {

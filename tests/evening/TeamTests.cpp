@@ -431,7 +431,7 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
-    "teams: a player is told at once if the friend's app has other rules than the server") {
+    "teams: two friends with different releases read at once who of them has to update") {
     TeamUp();
     Play(1);
     // The test asks for the state of the search in place of Bob's phone.
@@ -441,9 +441,10 @@ TEST_CASE_FIXTURE(
     ann.matchmaking->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil([&] { return bob.matchmaking->IsMatchmaking(); }));
     TestPlayer called(world, "bob", KeepInitialProfile{});
-    CHECK(called.GetRefusal(GetTicketRequest{.battleVersion = "12/34"}) == "OtherVersion");
+    called.battleVersion = "12/34";
+    CHECK(called.GetRefusal(GetTicketRequest{}) == "VersionMeNeedUpdate");
     CHECK(PlayUntil([&] { return !ann.matchmaking->IsMatchmaking(); }, 2));
-    CHECK(ann.shownMessages.toasts.back() == "好友的游戏和服务器的版本不一样……");
+    CHECK(ann.shownMessages.toasts.back() == "好友的游戏版本太低了……");
 }
 
 TEST_CASE_FIXTURE(TwoFriends,

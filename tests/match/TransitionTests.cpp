@@ -16,6 +16,8 @@ struct MatchFixture {
           isWithFriend(isWithFriend),
           ann(world, MakeUniqueName("ann")),
           bob(world, MakeUniqueName("bob")) {
+        ann.battleVersion = bob.battleVersion = version;
+        world.RegisterBattleServer(version, version);
         if (isWithFriend) {
             for (TestPlayer* player : {&ann, &bob}) player->PollNotices();
             const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{}).id);
@@ -24,7 +26,6 @@ struct MatchFixture {
         if (state >= Created) ticket = CreateSearch(ann);
         if (state >= Searching) ann.SendRequest(GetTicketRequest{ticket});
         if (state >= Matched) {
-            world.RegisterBattleServer();
             const std::string his = isWithFriend ? ticket : CreateSearch(bob);
             for (int polls = 0; polls < 2; ++polls) bob.SendRequest(GetTicketRequest{his});
             roomId = world.receivedBattleSetups.back().matchRoomId;
@@ -35,12 +36,12 @@ struct MatchFixture {
         REQUIRE(GetMatchState(ann) == state);
     }
 
-    std::string MakeUniqueName(const char* name) const { return name + std::to_string(version); }
+    std::string MakeUniqueName(const char* name) const { return name + version; }
     State GetMatchState(const TestPlayer& player) const {
         return world.server.matchmaker[player.id].state;
     }
     std::string CreateSearch(TestPlayer& player) const {
-        std::vector<MatchPlayer> players{{.userId = player.id, .version = version}};
+        std::vector<MatchPlayer> players{{.userId = player.id}};
         if (isWithFriend) players.push_back({.userId = player.id == ann.id ? bob.id : ann.id});
         const auto response = player.TrySend(CreateTicketRequest{.players = players});
         return response.data.value_or(MatchTicket{}).id;
@@ -51,7 +52,7 @@ struct MatchFixture {
     static inline int createdMatchCount = 0;
     // Version of the players' apps. It is different in each fixture, because only players with the
     // same version are matched: so Ann and Bob never meet players of another fixture.
-    const int version = ++createdMatchCount;
+    const std::string version = std::to_string(++createdMatchCount);
     TestPlayer ann, bob;
     std::string ticket;  // ID of Ann's search
     std::string roomId;

@@ -217,8 +217,9 @@ TEST_CASE("many players with incompatible versions do not slow down matchmaking"
     };
     const double timeAlone = MeasureCpuTime(play);
     for (int i = 1; i <= 1'200; ++i)
-        lobby.server.matchmaker.BeginSearch(lobby.server.matchmaker[1000 + i],
-                                            {.ticket = std::to_string(i), .version = i});
+        lobby.server.matchmaker.BeginSearch(
+            lobby.server.matchmaker[1000 + i],
+            {.ticket = std::to_string(i), .battleVersion = std::to_string(i)});
     play();
     const double timeInCrowd = MeasureCpuTime(play);
     CAPTURE(timeAlone);
@@ -363,10 +364,10 @@ TEST_CASE("players wait for a battle server without a free port only if another 
     Battles& battles = world.server.battles;
     for (const char* id : {"new", "misconfigured"})
         battles.HandleAliveReport({.id = id, .hasNoPort = true});
-    CHECK(battles.HasFreeHost());
+    CHECK(battles.HasFreeHost(Battles::GetBattleVersion()));
     battles.HandleAliveReport({.id = "previous"});
     battles.HandleAliveReport({.id = "new", .hasNoPort = true});
-    CHECK(!battles.HasFreeHost());
+    CHECK(!battles.HasFreeHost(Battles::GetBattleVersion()));
 }
 
 TEST_CASE("friends do not wait longer for a busy server than strangers who came later") {

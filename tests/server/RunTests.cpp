@@ -198,7 +198,7 @@ TEST_CASE("a failure while the server looks for battle servers affects no reques
 TEST_CASE("developers can run console commands in a battle that the game server hosts") {
     MatchWorld world;
     Battles& battles = world.server.battles;
-    battles.Open({world.ann.id, world.bob.id}, 1, false);
+    battles.Open({world.ann.id, world.bob.id}, Battles::GetBattleVersion(), 1, false);
     CHECK(battles.LocalRooms().RunCommand(world.ann.id, "help").find("DieEnemy") !=
           std::string::npos);
     CHECK_THROWS_WITH(battles.LocalRooms().RunCommand(world.ann.id, "dance"),

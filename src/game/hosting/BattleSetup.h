@@ -57,7 +57,8 @@ struct BattleSetupRequest {
     // If the battle server is only for clients on its own machine, it runs one battle after the
     // other, all on this port. Otherwise 0, because each battle has a port of its own.
     std::uint16_t port = 0;
-    // Only clients with this version can play on the battle server.
+    // The ProtocolVersion of the battle server as text. Only clients with the same one can play on
+    // it.
     std::string edition;
     // Random ID of this process. Several battle servers can have the same address.
     std::string id;
@@ -75,7 +76,8 @@ struct BattleServerAliveRequest {
     // Whether it has no battles because none of its ports is free. During a release, the previous
     // battle server may still use them.
     bool hasNoPort = false;
-    RECORD(BattleServerAliveRequest, key, id, isFull, hasNoPort)
+    std::string edition{};  // see BattleSetupRequest; empty in version 1.4.0
+    RECORD(BattleServerAliveRequest, key, id, isFull, hasNoPort, edition)
 };
 
 struct BattleReportRequest {

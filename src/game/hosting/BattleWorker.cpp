@@ -79,7 +79,8 @@ Task<> BattleWorker::ReportAlive() {
         const bool hasBattles = rooms.CountBattles() > 0;
         const bool isFull = rooms.IsFull() || (!hasFreePort && hasBattles);
         const BattleServerAliveRequest request{options.key, id, setupApi && isFull,
-                                               setupApi && !hasFreePort && !hasBattles};
+                                               setupApi && !hasFreePort && !hasBattles,
+                                               rooms.GetProtocolVersion()};
         (void)co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         co_await Seconds(app.loop, aliveReportSeconds);
     }

@@ -127,6 +127,8 @@ const char* MatchmakingService::GetTeamFailureText(std::string_view refusal) con
     // Another toast says that the friend has left the team.
     if (!invites.HasPaired() || invites.HasFriendLeft()) return nullptr;
     if (refusal == "SearchEnded") return nullptr;  // for example, this phone was asleep
+    if (refusal == "VersionMeNeedUpdate") return "游戏版本太低啦，快去升级！";
+    if (refusal == "VersionFriendNeedUpdate") return "好友的游戏版本太低了……";
     const bool isFriendSilent = refusal == "FriendSilent";
     if (searchKind == SearchKind::CalledByFriend) {
         if (!isFriendSilent) return nullptr;            // the friend has cancelled the search
@@ -134,7 +136,6 @@ const char* MatchmakingService::GetTeamFailureText(std::string_view refusal) con
     }
     if (isFriendSilent || refusal == "FriendOffline") return "好友离线了……";
     if (refusal == "FriendInBattle") return "好友还在战斗中……";
-    if (refusal == "FriendHasOtherVersion") return "好友的游戏和服务器的版本不一样……";
     return matchFailedText;
 }
 

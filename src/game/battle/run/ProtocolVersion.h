@@ -17,5 +17,3 @@ std::optional<Net::ProtocolVersion> ParseProtocolVersion(std::string_view text);
 // What players read if their app and the server have different versions. The app can be the newer
 // one, because servers are updated after the app has been released.
 constexpr const char* otherVersionText = "游戏和服务器的版本不一样……\n升级游戏，或过一会儿再来吧！";
-// Returns the log message about a refused app. The setting BattleVersion needs this app version.
-std::string DescribeRefusedVersion(const std::string& appVersion, const std::string& ownVersion);
