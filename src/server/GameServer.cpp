@@ -16,6 +16,7 @@
 #include "server/Photos.h"
 #include "server/ReplyCache.h"
 #include "server/Season.h"
+#include "server/SignIn.h"
 #include "server/Tokens.h"
 #include "server/WorkerThread.h"
 
@@ -109,6 +110,22 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
 }
 
 GameServer::~GameServer() = default;
+
+void GameServer::ServeFolder(const std::filesystem::path& folder) {
+    // If a phone has closed the page during a battle, the player returns to it with the same
+    // version of the game, although there may be a new release since.
+    httpServer.ServeFolder(folder, [this](std::string_view accountName) {
+        bool needsPreviousPage = false;
+        TryToRun([&] {
+            const auto id = FindPlayerByAccountName(*this, accountName);
+            if (!id) return;
+            const Matchmaker::Player& player = matchmaker[*id];
+            needsPreviousPage = matchmaker.CanReturnToBattle(player) &&
+                                player.search.battleVersion != Battles::GetBattleVersion();
+        });
+        return needsPreviousPage;
+    });
+}
 
 void GameServer::OpenOwnerSocket(const std::filesystem::path& dataFolder) {
     ownerSocket.emplace(dataFolder);

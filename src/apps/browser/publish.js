@@ -5,6 +5,7 @@
 //     PAGE/files/client-1a2b3c4d.wasm    all others have names with a hash of their content, so browsers
 //                                        keep them without asking, and download only what has changed
 //     PAGE/files/client-1a2b3c4d.wasm.br and .gz    compressed copies, if they are smaller
+//     PAGE/previous.html                 index.html of the previous release
 //
 // Pages that are still open need the files of their own release, so those of the previous one are kept.
 process.env.UV_THREADPOOL_SIZE = require("os").availableParallelism();  // for zlib
@@ -56,6 +57,7 @@ const saveCompressed = async (file, content) => {
         return saveCompressed(`${page}/${address}`, content);
     }));
     if (html == previous) return;  // the same release again
+    if (previous) save(page + "/previous.html", previous);
     save(index, html);
     for (const file of fs.readdirSync(page + "/files"))
         if (!(html + previous).includes(file.replace(/\.(br|gz)$/, ""))) fs.rmSync(`${page}/files/${file}`);
