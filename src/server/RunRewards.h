@@ -31,6 +31,12 @@ struct PlayedRun {  // how a run has ended for one of its players
 void RewardRunPlayers(GameServer& server, const StructInfos& room,
                       const std::vector<PlayedRun>& players);
 
+// Gives moon dust to the player who has invited this one to the game, but only once this player has
+// a name and has won a run. Otherwise, a script could earn it by creating accounts. Call this when
+// the player enters the invite code, and after each win.
+void RewardInviter(GameServer& server, PlayerRecord& player);
+constexpr int maxInvitedPlayers = 50;  // number of invited players who bring their inviter a reward
+
 // Lets the winner of a snowball fight claim moon dust, and counts their wins against this friend.
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 

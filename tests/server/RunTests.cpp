@@ -59,6 +59,55 @@ TEST_CASE("a run rewards both players, and also the player whom the last boss co
     CHECK(fights[1].P2.user == world.bob.id);
 }
 
+TEST_CASE("a player gets moon dust for an invited player who has a name and has won a run") {
+    MatchWorld world;
+    TestPlayer &inviter = world.cat, &invited = world.bob, &veteran = world.ann;
+    const auto setName = [&](const std::string& name) {
+        invited.EditRecord([&](PlayerRecord& record) { record.me.profile.name = name; });
+    };
+    setName("");
+    invited.SendRequest(DiffuseInputRequest{inviter.id});
+    CHECK(invited.GetAccount().profile.moon == 100);
+    world.EndRun(RunOutcome::Won, RunOutcome::Won);
+    setName("bob");
+    CHECK(inviter.GetAccount().profile.moon == 0);
+    inviter.PollNotices();
+    world.EndRun(RunOutcome::Won, RunOutcome::Won);
+    world.EndRun(RunOutcome::Won, RunOutcome::Won);
+    CHECK(inviter.GetAccount().profile.moon == 100);
+    CHECK(std::ranges::count(inviter.GetNotices(), "inviteMoonAdd") == 1);
+
+    // Players who have already won a run when they enter the code need no further win.
+    veteran.SendRequest(DiffuseInputRequest{inviter.id});
+    CHECK(inviter.GetAccount().profile.moon == 200);
+}
+
+TEST_CASE("a won run brings the inviter nothing if they are full, deleted or already rewarded") {
+    const std::function<void(MatchWorld&)> reasons[] = {
+        [](MatchWorld& world) {
+            world.cat.EditRecord([](PlayerRecord& record) { record.playersBrought = 50; });
+        },
+        [](MatchWorld& world) {
+            world.cat.SendRequest(DeleteAccountRequest{});
+            world.server.MoveClock(60 * day);
+            world.ann.SendRequest(InfoMeRequest{});  // the game server now deletes the account
+        },
+        // Before version 1.4.1, inviters were rewarded as soon as their code was entered.
+        [](MatchWorld& world) {
+            world.bob.EditRecord([](PlayerRecord& record) { record.isInviterUnrewarded = false; });
+        },
+    };
+    for (const auto& apply : reasons) {
+        MatchWorld world;
+        world.bob.SendRequest(DiffuseInputRequest{world.cat.id});
+        apply(world);
+        world.EndRun(RunOutcome::Lost, RunOutcome::Won);
+        CHECK(world.bob.GetAccount().profile.medal == 1);
+        const PlayerRecord* inviter = world.server.players.Find(world.cat.id);
+        CHECK((!inviter || inviter->me.profile.moon == 0));
+    }
+}
+
 TEST_CASE("a run is not listed as a ranked duel after one of the two accounts was deleted") {
     MatchWorld world;
     world.EndRun(RunOutcome::Won, RunOutcome::Won);

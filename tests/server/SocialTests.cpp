@@ -465,7 +465,7 @@ TEST_CASE("two players team up through an invitation") {
     CHECK(cleo.GetRefusal(InviteAcceptRequest{host, 20001, lateInvite}) == "InviteExpired");
 }
 
-TEST_CASE("a new player and the player who recruited them both get a reward") {
+TEST_CASE("each player can enter the invite code of one other player") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     CHECK(bob.GetRefusal(DiffuseHistoryRequest{}) == "");
@@ -474,8 +474,6 @@ TEST_CASE("a new player and the player who recruited them both get a reward") {
     CHECK(bob.GetRefusal(DiffuseInputRequest{ann.id}) == "");
     CHECK(bob.GetRefusal(DiffuseInputRequest{ann.id}) == "DiffuseTwice");
     CHECK(ann.GetRefusal(DiffuseInputRequest{bob.id}) == "NoValidEachOther");
-    CHECK(ann.GetAccount().profile.moon == 100);
-    CHECK(bob.GetAccount().profile.moon == 100);
     TestPlayer cleo(world, "cleo");
     ann.EditRecord([](PlayerRecord& record) { record.playersBrought = 50; });
     CHECK(cleo.GetRefusal(DiffuseInputRequest{ann.id}) == "AlreadyMax");

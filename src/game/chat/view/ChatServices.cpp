@@ -32,8 +32,8 @@ static Task<> SignOut(App& app, void (*showReason)(App&)) {
     showReason(app);
 }
 
-// Waits until the player is at home, because they can tap a notification of the phone at any time.
-// Returns false if another player has signed in by then.
+// Waits until the player is at home. They can tap a notification of the phone at any time, and
+// notices also arrive during battles. Returns false if another player has signed in by then.
 static Task<bool> WaitForHome(App& app) {
     const Data& data = app.Get<Data>();
     const auto& scenes = app.Get<Scenes>();
@@ -60,8 +60,10 @@ static Task<> OpenNotification(App& app, std::string target) {
         SwitchToChat(app, userId, user.data->profile.name);
 }
 
-static void ShowMoonDustForInvite(App& app, int moon) {
-    if (!app.Get<Scenes>().IsCurrent("MainScene")) return;
+// The notice often arrives at the end of a battle, because the invited friend has won it together
+// with this player.
+static Task<> ShowMoonDustForInvite(App& app, int moon) {
+    if (!co_await WaitForHome(app)) co_return;
     ShowAlert(app,
               "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">" + std::to_string(moon) +
                   " 月尘！",
@@ -115,8 +117,9 @@ void AddChatServices(App& app) {
     notices.liked.Listen(notices, [&app](const std::string& name) {
         ToastPlayer(app, EscapeMarkup(name) + "赞了你！");
     });
-    notices.moonDustReceived.Listen(notices,
-                                    [&app](int moon) { ShowMoonDustForInvite(app, moon); });
+    notices.moonDustReceived.Listen(notices, [&app, &notices](int moon) {
+        app.loop.Run(notices, ShowMoonDustForInvite(app, moon));
+    });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {
         if (app.Get<Scenes>().IsCurrent("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
     });
