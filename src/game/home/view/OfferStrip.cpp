@@ -142,7 +142,7 @@ OfferAlert& OpenOfferAlert(App& app, const IapProduct& product, bool isAbleToDes
     auto& alert = Open<OfferAlert>(app, "Alert");
     alert.showCloseButton = true;
     alert.isAbleToDestroyInAnimShowing = isAbleToDestroyInAnimShowing;
-    alert.stringButton = "      ￥" + std::to_string(product.amount / 100);
+    alert.stringButton = GetDiscountButtonText(product);
     alert.OnClick = [&app, &product] { Buy(app, product); };
     return alert;
 }

@@ -63,7 +63,14 @@ void AddStruckThroughPrice(Rect& place, const std::string& price, Color textColo
         .shrinksToFit = true;
 }
 
+std::string GetDiscountButtonText(const IapProduct& product) {
+    return "            ￥" + std::to_string(product.amount / 100);
+}
+
 void AddDiscountTag(Rect& button, const std::string& priceBefore) {
-    AddStruckThroughPrice(button.AddChild("Discount").Place(4.6f, 4, 0.7f, 0.3f),
+    constexpr float margin = 0.4f;  // on both sides of the former price, in layout units
+    const float textWidth = button.object.Find<Label>()->GetTextSize(INFINITY).x,
+                textLeft = (button.size.x - textWidth) / 2 / button.app.Get<UiKit>().unit;
+    AddStruckThroughPrice(button.AddChild("Discount").Place(4.6f, 4, textLeft - margin, 0.3f),
                           "￥" + priceBefore, UiKit::white, Darken(UiKit::blue));
 }

@@ -17,5 +17,7 @@ bool CheckCanPay(App& app, const Price& price);
 
 // Shows the former price of an offer, crossed out.
 void AddStruckThroughPrice(Rect& place, const std::string& price, Color textColor, Color line);
-// Shows the former price on a button. The button's own text must leave space for it: "      ￥68".
+// Returns the text of a button that sells a product and also shows its former price. The text
+// leaves space for AddDiscountTag, which adds the former price once the button has this text.
+std::string GetDiscountButtonText(const IapProduct& product);
 void AddDiscountTag(Rect& button, const std::string& priceBefore);

@@ -59,7 +59,7 @@ void GiftCalendar::AddCalendarHeader(Rect& content) {
         .Add<Label>(texts.title, ui.Font(18, UiKit::title, Align::Left, true));
     statusLabel = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
     buyButton = &header.AddChild("buy").Place(15, 5, 25, 3);
-    ui.Button(*buyButton, "");
+    ui.Button(*buyButton, GetDiscountButtonText(product));
     AddDiscountTag(*buyButton, texts.priceBefore);
     value = &header.AddChild("TagValue");
     value->Add<TagValue>().Show(texts.value, 39, -1);
@@ -159,8 +159,7 @@ void GiftCalendar::Refresh() {
         HasMonthlyCard() ? std::to_string(left) + " 天后到期" : texts.subtitleWithoutCard;
     cardGiftsLabel->text = HasMonthlyCard() ? "已解锁" : texts.unlockInstructions;
     SetButtonState(*buyButton,
-                   IsAlreadyBought() ? texts.alreadyBoughtText
-                                     : "      ￥" + std::to_string(product.amount / 100),
+                   IsAlreadyBought() ? texts.alreadyBoughtText : GetDiscountButtonText(product),
                    !IsAlreadyBought());
     buyButton->object.Child("Discount")->Find<Rect>()->SetVisible(!IsAlreadyBought());
     value->SetVisible(!IsAlreadyBought());

@@ -138,7 +138,7 @@ void RewardTrack::AddRewardTrackHeader() {
     statusLabel =
         &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
     buyButton = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
-    ui.Button(*buyButton, "      ￥" + std::to_string(product.amount / 100));
+    ui.Button(*buyButton, GetDiscountButtonText(product));
     AddDiscountTag(*buyButton, texts.priceBefore);
     buyButton->acceptsTouches = false;
     discountTag = &header.AddChild("TagValue").Add<TagValue>();
