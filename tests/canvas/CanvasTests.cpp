@@ -508,6 +508,31 @@ TEST_CASE_FIXTURE(
     for (const auto* text : {U"网🏽赌", U"网\u200d\U00010000赌"}) CHECK(hasMissingGlyph(text));
 }
 
+TEST_CASE("texts are shown if fonts are missing") {
+    const TestFolder folder;
+    Logger log;
+    int errorCount = 0;
+    log.writeLine = [&](std::string_view) { ++errorCount; };
+    AssetGroups shippedAssets(ResourceFolder() / "AssetBundles", false, log);
+    shippedAssets.InitDependenceTextureAndFont();
+    for (const std::string name : {"DroidSansFallback", "DroidSansFallbackBold"}) {
+        CAPTURE(name);
+        const ByteView font = shippedAssets.LoadFontPrefab(name).value();
+        const std::string bytes(reinterpret_cast<const char*>(font.data()), font.size());
+        WriteArchive(folder.path / "texture_start", {});
+        WriteArchive(folder.path / "font", {{"font/" + name, folder.Write("file", bytes)}});
+        AssetGroups assets(folder.path, false, log);
+        assets.InitDependenceTextureAndFont();
+        Fonts fonts(assets);
+        std::vector<ShapedGlyph> glyphs;
+        for (const bool isBold : {false, true})
+            for (int frame = 0; frame < 60; ++frame) fonts.ShapeText(U"梦🌷", 20, isBold, glyphs);
+        CHECK(glyphs.size() == 240);
+        CHECK(std::ranges::count(glyphs, 0, &ShapedGlyph::glyphIndex) == 0);
+    }
+    CHECK(errorCount == 3);  // one for each of the two fonts, and one for the archive font_names
+}
+
 TEST_CASE_FIXTURE(CanvasClient, "the fonts contain every character of the game's texts") {
     std::map<char32_t, std::string> missing;
     std::vector<ShapedGlyph> glyphs;

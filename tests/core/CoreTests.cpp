@@ -115,15 +115,18 @@ TEST_CASE("a component is found by its own type and its base types") {
     CHECK(actor.Find<DerivedComponent>() == &crown);
 }
 
-TEST_CASE("an exception in one component is logged, and the others are still updated") {
+TEST_CASE("exceptions of components are logged, and the other components are still updated") {
     std::string log, logText;
     App app;
-    app.log.writeLine = [&](std::string_view line) { logText = line; };
-    app.root.AddChild("hall").AddChild("juggler").Add<ThrowingComponent>();
+    app.log.writeLine = [&](std::string_view line) { logText += std::string(line) + "\n"; };
+    for (const char* name : {"juggler", "clown"})
+        app.root.AddChild("hall").AddChild(name).Add<ThrowingComponent>();
     app.root.AddChild("actor").Add<CallRecorder>(log);
     app.RunFrame();
     CHECK(log == "start update late ");
-    CHECK(logText == "[GAME] - hall/juggler: dropped it");
+    // Each error is only logged once, although it occurs in each frame.
+    RunFor(app, 2);
+    CHECK(logText == "[GAME] - hall/juggler: dropped it\n[GAME] - hall/clown: dropped it\n");
 }
 
 TEST_CASE("tasks and tweens end when their owner or the app is destroyed") {

@@ -1,6 +1,8 @@
 #pragma once
+#include <chrono>
 #include <exception>
 #include <functional>
+#include <set>
 #include <source_location>
 #include <string>
 #include <string_view>
@@ -22,6 +24,9 @@ public:
                   SourceLocation location = SourceLocation::current()) const;
     void LogError(const std::exception& failure,
                   SourceLocation location = SourceLocation::current()) const;
+    // For errors that can occur in each frame: writes each message at most once a minute.
+    void LogFrequentError(std::string_view message,
+                          SourceLocation location = SourceLocation::current()) const;
 
     bool enable = true;
     bool logsFileAndLine = false;
@@ -33,4 +38,8 @@ public:
 
 private:
     void Log(LogLevel level, std::string_view message, const SourceLocation& location) const;
+
+    // The frequent errors that were written since `frequentErrorsStart`.
+    mutable std::set<std::string, std::less<>> frequentErrors;
+    mutable std::chrono::steady_clock::time_point frequentErrorsStart;
 };
