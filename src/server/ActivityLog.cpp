@@ -12,23 +12,28 @@ static std::string FormatMilliseconds(ActivityLog::Duration duration) {
 
 void ActivityLog::Update() {
     constexpr int interval = 300;  // seconds
+    constexpr std::chrono::milliseconds noticeablePause{200};
     const std::int64_t now = server.clock.MonotonicSeconds();
     if (now < loggedAt + interval) return;
     loggedAt = now;
     const auto refused = std::exchange(refusedSignIns, {});
     const auto unsent = std::exchange(unsentNotifications, {});
     const auto slowest = std::exchange(slowestRequest, {});
-    const Duration diskWait = std::exchange(longestDiskWait, {});
+    const Duration diskWait = std::exchange(longestDiskWait, {}),
+                   pause = std::exchange(longestPause, {});
     const std::size_t players = server.notices.CountListeners(),
                       battlesHere = server.battles.CountLocalBattles(),
                       battlesElsewhere = server.battles.CountRemoteBattles();
-    if (players + battlesHere + battlesElsewhere + refused.size() == 0) return;
+    // After a noticeable pause, log a line although all players may have left.
+    if (players + battlesHere + battlesElsewhere + refused.size() == 0 && pause < noticeablePause)
+        return;
     std::string line = "players online: " + std::to_string(players) + ", searching for a battle: " +
                        std::to_string(server.matchmaker.CountSearchingPlayers()) +
                        "; battles here: " + std::to_string(battlesHere) +
-                       ", on battle servers: " + std::to_string(battlesElsewhere);
+                       ", on battle servers: " + std::to_string(battlesElsewhere) +
+                       "; longest pause: " + FormatMilliseconds(pause);
     if (!slowest.path.empty())
-        line += "; slowest request: " + FormatMilliseconds(slowest.duration) + " (" +
+        line += ", slowest request: " + FormatMilliseconds(slowest.duration) + " (" +
                 std::string(slowest.path) +
                 "), slowest disk access: " + FormatMilliseconds(diskWait);
     const char* separator = "; refused sign-ins: ";

@@ -28,6 +28,7 @@ public:
         if (duration > slowestRequest.duration) slowestRequest = {path, duration};
     }
     void AddDiskWait(Duration duration) { longestDiskWait = std::max(longestDiskWait, duration); }
+    void AddPause(Duration duration) { longestPause = std::max(longestPause, duration); }
     void Update();  // call this every second
 
     // Logs when players have to wait because no server has time for their battles, and when that is
@@ -48,6 +49,7 @@ private:
     std::map<std::string_view, int> refusedSignIns;
     TimedRequest slowestRequest;
     Duration longestDiskWait{};
+    Duration longestPause{};                 // see HttpServer::onPause
     std::map<int, int> unsentNotifications;  // how many have failed with each status
     std::int64_t loggedAt = 0;
     bool hasLoggedShortage = false;

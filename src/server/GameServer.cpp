@@ -87,6 +87,7 @@ GameServer::GameServer(const Options& options, const Tables& tables, const Setti
             .value_or(0);
     battles.Restore();
     httpServer.now = [this] { return clock.Now(); };
+    httpServer.onPause = [this](auto duration) { activityLog.AddPause(duration); };
     httpServer.findPhotoUploader = [this](std::string_view method, std::string_view address) {
         return FindPhotoUploaderId(*this, method, address);
     };

@@ -1,3 +1,6 @@
+#include <chrono>
+#include <thread>
+
 #include "game/account/requests/SignInRequests.h"
 #include "tests/server/World.h"
 
@@ -28,10 +31,24 @@ TEST_CASE("log: one line every five minutes shows what happens, none while nothi
     CHECK(waitFiveMinutes() ==
           std::vector<std::string>{
               "[GAME] - players online: 1, searching for a battle: 1; battles here: 0, on battle "
-              "servers: 0; refused sign-ins: 2 (wrong SignInKey); notifications that could not be "
-              "sent: 2 (no response), 1 (status 403)"});
+              "servers: 0; longest pause: 0 ms; refused sign-ins: 2 (wrong SignInKey); "
+              "notifications that could not be sent: 2 (no response), 1 (status 403)"});
     world.server.notices.Update();
     CHECK(waitFiveMinutes().empty());
+}
+
+TEST_CASE("log: a long pause of the server is logged, although nobody is online any more") {
+    LoggingWorld world;
+    for (int i = 0; i < 2; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        world.server.Poll();
+    }
+    world.server.MoveClock(300);
+    world.server.activityLog.Update();
+    const std::vector<std::string> lines = world.TakeLines();
+    REQUIRE(lines.size() == 1);
+    CHECK(lines[0].find("players online: 0") != lines[0].npos);
+    CHECK(lines[0].find("longest pause: ") != lines[0].npos);
 }
 
 TEST_CASE("log: a full disk and its recovery are logged once, even if some changes succeed") {
