@@ -62,6 +62,7 @@ private:
         std::int64_t noticePollStartedAt = 0;
 
         void SendPollResponse();
+        // also returns true if the client has not sent a request yet
         bool HasDisconnected() const { return !isConnected || (sendReply && !isConnected()); }
     };
     void AppendNotice(NoticeListener& listener, Notice notice);

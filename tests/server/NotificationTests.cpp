@@ -7,7 +7,8 @@
 
 namespace {
 
-// Two friends. Bob's phone shows notifications, and his game is closed.
+// Two friends, just after the server has started. Bob's phone shows notifications, and his game is
+// closed.
 struct FriendWithPhone {
     FriendWithPhone() {
         ann.SendRequest(LikeRequest{bob.id});
@@ -19,7 +20,6 @@ struct FriendWithPhone {
                 notifications.push_back(notification.text + " " + notification.target +
                                         (lifetime == 600 ? " for ten minutes" : ""));
             };
-        PassTime();
     }
 
     void AddPhone() {
@@ -68,6 +68,13 @@ struct FriendWithPhone {
 TEST_CASE("notifications: phones show each message that their player has not seen, once") {
     FriendWithPhone test;
     const std::vector<std::string> none, one{"ann发来新消息！ " + std::to_string(test.ann.id)};
+    // The server waits, because Bob's game may be open and connect again after a restart.
+    test.WriteAsAnn();
+    CHECK(test.TakeNotifications() == none);
+    test.PassTime();
+    CHECK(test.TakeNotifications() == one);
+    CHECK(!test.world.server.notices.IsListening(test.bob.id));
+
     test.WriteAsAnn();
     CHECK(test.TakeNotifications() == one);
 
@@ -102,6 +109,7 @@ TEST_CASE("notifications: phones show each message that their player has not see
 
 TEST_CASE("notifications: players can mute those of their guild's chat") {
     FriendWithPhone test;
+    test.PassTime();
     test.world.server.database.Execute(
         "INSERT INTO guild (id, name, leader, announce, avatar) VALUES (7, '星星', ?, '', '')",
         test.ann.id);
@@ -116,6 +124,7 @@ TEST_CASE("notifications: players can mute those of their guild's chat") {
 
 TEST_CASE("notifications: friends whose game is closed can be invited if their phone shows them") {
     FriendWithPhone test;
+    test.PassTime();
     test.ann.PollNotices();
     const std::string invite = std::to_string(test.ann.SendRequest(InviteCreateRequest{}).id);
     const SendCustomMessageRequest invitation{NoticeKey::invite, invite, "1", test.bob.id};
