@@ -94,10 +94,9 @@ TEST_CASE_FIXTURE(PhoneWithHostApp, "each SDK is initialised once, even if anoth
 TEST_CASE("the address for push notifications is sent once for each sign-in") {
     struct PushRecorder : PushBinding {
         bool isPushTurnOn() const override { return isAllowed; }
-        void turnOnPush() override { recordedCalls += "on "; }
-        void turnOffPush() override { recordedCalls += "off "; }
+        void turnOnPush() override { ++requestCount; }
         bool isAllowed = false;
-        std::string recordedCalls;
+        int requestCount = 0;
     } binding;
     const std::string success = CannedServer::MakeResponse(R"({"code":200})");
     CannedServer server({success, success, success, success});
@@ -116,7 +115,7 @@ TEST_CASE("the address for push notifications is sent once for each sign-in") {
     push.SubmitClientId();
     CHECK(waitForRequests(1) == 1);
     // The player is only asked for permission after their first message.
-    CHECK(binding.recordedCalls == "");
+    CHECK(binding.requestCount == 0);
     push.TurnOnPush();
     push.TurnOnPush();
     push.OnReceiveClientId("new ID of the device");
@@ -127,7 +126,7 @@ TEST_CASE("the address for push notifications is sent once for each sign-in") {
     CHECK(waitForRequests(2) == 2);
     push.SubmitClientId();
     CHECK(waitForRequests(3) == 3);
-    CHECK(binding.recordedCalls == "on off on ");
+    CHECK(binding.requestCount == 2);
 }
 
 TEST_CASE("without an analytics service, events are written to a file") {

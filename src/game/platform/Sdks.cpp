@@ -39,10 +39,8 @@ void Analytics::SetUser(const std::string& userId) {
 }
 
 PushClient::PushClient(App& app, PushBinding& pushBinding) : app(app), pushBinding(pushBinding) {
-    app.Get<Api>().loggedOut.Listen(*this, [this] {
-        mustSendClientId = hasUpdateClientId = hasTurnedOnPush = false;
-        this->pushBinding.turnOffPush();
-    });
+    app.Get<Api>().loggedOut.Listen(
+        *this, [this] { mustSendClientId = hasUpdateClientId = hasTurnedOnPush = false; });
 }
 
 void PushClient::SubmitClientId() {

@@ -75,9 +75,12 @@ public:
     // Sends the device's id for notifications to the game server, once for each sign-in: now, or as
     // soon as the device has an id.
     void SubmitClientId();
-    // Turns on notifications until the player signs out. The phone may ask the player for
-    // permission, so the player must know what the notifications are about.
+    // Turns on notifications. The phone may ask the player for permission, so the player must know
+    // what the notifications are about.
     void TurnOnPush();
+    // Turns off notifications. Call this if the player signs out, but not if they are signed out
+    // because they use another phone, too.
+    void TurnOffPush() { pushBinding.turnOffPush(); }
     // The player has tapped a notification of new messages by a friend (the text is the friend's
     // ID), or in the chat of the guild (the text is `guild`).
     Event<const std::string&> notificationTapped;
@@ -96,7 +99,7 @@ private:
     std::string clientId;
     bool mustSendClientId = false;   // the player has signed in, so the server needs the id
     bool hasUpdateClientId = false;  // the id was sent to the game server
-    bool hasTurnedOnPush = false;
+    bool hasTurnedOnPush = false;    // since the player has signed in
 };
 
 // Starts the SDKs for notifications and analytics, and those of the host app. Call this once the

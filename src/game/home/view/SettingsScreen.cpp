@@ -128,6 +128,7 @@ static Task<> AwaitPendingRequests(App& app) {
 
 static Task<> SignOut(App& app) {
     co_await WithLoadingOverlay(app, AwaitPendingRequests(app));
+    app.Get<PushClient>().TurnOffPush();
     Logout(app);
 }
 
