@@ -22,35 +22,40 @@ const allowNotifications = async (page, origin, pushService) => {
     await waitFor(() => page.evaluate(`(${hasReported})()`));
 };
 
-// Passes the message to the service worker, as browsers do. This is only possible from a page, so it opens an empty
-// one for a moment.
-const deliverMessage = async (browser, origin, data) => {
-    const {targetId} = await browser.send("Target.createTarget", {url: "about:blank"});
-    const {sessionId} = await browser.send("Target.attachToTarget", {targetId, flatten: true});
-    let worker;
-    browser.pages.set(sessionId,
-        {"ServiceWorker.workerRegistrationUpdated": ({registrations}) => worker ??= registrations[0]});
-    await browser.send("ServiceWorker.enable", {}, sessionId);
-    const {registrationId} = await waitFor(() => worker);
-    await browser.send("ServiceWorker.deliverPushMessage", {origin, registrationId, data}, sessionId);
-    await browser.send("Target.closeTarget", {targetId});
-};
-
-// Returns the address that the service worker opens.
-const tapNotification = async browser => {
-    const {targetId} = await waitFor(async () =>
-        (await browser.send("Target.getTargets")).targetInfos.find(({type}) => type == "service_worker"));
-    const {sessionId} = await browser.send("Target.attachToTarget", {targetId, flatten: true});
+// Passes the message to the service worker, as browsers do, and taps the notification. Returns the address that the
+// service worker opens.
+const tapNotification = async (browser, origin, data) => {
+    // Service workers can only be controlled from a page, so this opens an empty one.
+    const attach = async targetId =>
+        (await browser.send("Target.attachToTarget", {targetId, flatten: true})).sessionId;
+    const page = await attach((await browser.send("Target.createTarget", {url: "about:blank"})).targetId);
+    let found;
+    browser.pages.set(page,
+        {"ServiceWorker.workerRegistrationUpdated": ({registrations}) => found ??= registrations[0]});
+    await browser.send("ServiceWorker.enable", {}, page);
+    const {registrationId, scopeURL} = await waitFor(() => found);
+    await browser.send("ServiceWorker.startWorker", {scopeURL}, page);
+    const worker = await attach((await waitFor(async () => (await browser.send("Target.getTargets"))
+        .targetInfos.find(({type}) => type == "service_worker"))).targetId);
     const evaluate = async script => {
         const options = {expression: `(${script})()`, awaitPromise: true, returnByValue: true};
-        return (await browser.send("Runtime.evaluate", options, sessionId)).result.value;
+        return (await browser.send("Runtime.evaluate", options, worker)).result.value;
     };
-    console.log(await waitFor(() => evaluate(async () => (await registration.getNotifications())[0]?.body)));
+
+    await evaluate(() => {
+        globalThis.show = registration.showNotification.bind(registration);
+        // Chromium removes the notification if getNotifications is called before it is visible.
+        globalThis.notification = new Promise(resolve => registration.showNotification = async (...options) => {
+            await show(...options);
+            resolve((await registration.getNotifications())[0]);
+        });
+    });
+    await browser.send("ServiceWorker.deliverPushMessage", {origin, registrationId, data}, page);
+    console.log(await evaluate(async () => (await notification).body));
     return evaluate(async () => {
-        const [notification] = await registration.getNotifications();
         // Chromium lets a service worker open a page only after a real tap.
         const address = new Promise(resolve => clients.openWindow = resolve);
-        dispatchEvent(new NotificationEvent("notificationclick", {notification}));
+        dispatchEvent(new NotificationEvent("notificationclick", {notification: await notification}));
         return address;
     });
 };
@@ -65,8 +70,7 @@ exports.closeAndTapNotification = async (page, onClosed) => {
     await waitFor(async () =>
         (await browser.send("Target.getTargets")).targetInfos.every(target => target.targetId != targetId));
     onClosed();
-    await deliverMessage(browser, origin, await pushService.receive());
-    const address = await tapNotification(browser);
+    const address = await tapNotification(browser, origin, await pushService.receive());
     pushService.stop();
     return new URL(address, origin).href;
 };
