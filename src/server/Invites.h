@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string>
 
 class GameServer;
 
@@ -10,5 +11,7 @@ std::int32_t TeamCompanionOf(GameServer& server, std::int32_t player);
 // Ends the player's team, its search for a battle, and all invitations by the player. Notifies the
 // companion.
 void LeaveTeam(GameServer& server, std::int32_t player);
-// Notifies the other player in the team, if the player is in one.
-void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key);
+// Notifies the other player in the team, if the player is in one. The notice contains the team's
+// ID.
+void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key,
+                         std::string extension = {});

@@ -85,7 +85,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
         matchmaker.BeginSearch(matchmaker[partner], search);
         const char* call =
             isSnowballs ? NoticeKey::inviteStartSnowBallBattle : NoticeKey::inviteStartBattle;
-        server.notices.QueueNotice(partner, {.key = call, .data = search.ticket});
+        SendCompanionNotice(server, me.Id(), call, search.ticket);
     }
     return matchmaker.Describe(player);
 }

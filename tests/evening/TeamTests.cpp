@@ -486,8 +486,9 @@ TEST_CASE_FIXTURE(TwoFriends,
     Play(1);
     const auto toasts = ann.shownMessages.toasts;
     const auto sendOutdatedCall = [this] {
-        world.server.notices.QueueNotice(ann.GetUserId(),
-                                         {.key = NoticeKey::inviteStartBattle, .data = "over"});
+        world.server.notices.QueueNotice(ann.GetUserId(), {.key = NoticeKey::inviteStartBattle,
+                                                           .data = ann.invites.GetInviteId(),
+                                                           .extension = "over"});
         world.server.notices.SendQueuedNotices();
     };
     sendOutdatedCall();
@@ -504,6 +505,25 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(PlayUntil([&] { return !ann.matchmaking && !bob.matchmaking; }));
     CHECK(ann.GetMatchRoomId() == bob.GetMatchRoomId());
     CHECK(ann.shownMessages.toasts == toasts);
+}
+
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: a player who has left does not follow the friend into a battle, even if the game "
+    "server does not know it yet") {
+    TeamUp();
+    Play(1);
+    bool isQuitLost = true;
+    ann.connection.chooseMessageDelivery = [&](const std::string& path) {
+        return isQuitLost && path == InviteQuitRequest::path ? Delivery::RequestLost
+                                                             : Delivery::Delivered;
+    };
+    ann.invites.InviteQuit();
+    bob.matchmaking->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(!PlayUntil([&] { return ann.matchmaking->IsMatchmaking(); }, 5));
+    isQuitLost = false;
+    CHECK(PlayUntil([&] { return !bob.matchmaking->IsMatchmaking(); }));
+    CHECK(bob.shownMessages.toasts.back() == "好友离开了小队……");
 }
 
 TEST_CASE_FIXTURE(TwoFriends,

@@ -198,8 +198,9 @@ void InviteService::HandleNotice(const Notice& notice) {
     if (is(NoticeKey::inviteAccept) && app.Get<Scenes>().IsHome())
         (void)api.InviteApproved(notice.data);
     const bool isSnowballs = is(NoticeKey::inviteStartSnowBallBattle);
-    if (isSnowballs || is(NoticeKey::inviteStartBattle))
-        OnFriendStartedBattle(notice.data, isSnowballs);
+    // Ignore the friend if the player has left the team, but the game server does not know it yet.
+    if ((isSnowballs || is(NoticeKey::inviteStartBattle)) && notice.data != endedTeam)
+        OnFriendStartedBattle(notice.extension, isSnowballs);
     if (is(NoticeKey::inviteQuit)) endedTeam = notice.data;
 }
 
