@@ -102,16 +102,16 @@ TEST_CASE(
     CHECK(ErrorOf([&] { defaultSettings.GetUrl("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 
-    struct {
-        const char *line, *error;
-    } cases[] = {
-        {"Prot = 8", "Local.txt:2: there is no setting Prot"},
-        {"Port 8", "Local.txt:2: is not of the form NAME = VALUE"},
-    };
-    for (const auto& testCase : cases) {
-        folder.Write("Local.txt", "# mine\n" + std::string(testCase.line));
-        CHECK(ErrorOf([&] { Settings(defaultFile, localFile); }) == testCase.error);
-    }
+    folder.Write("Local.txt", "# mine\nPort 8");
+    CHECK(ErrorOf([&] { Settings(defaultFile, localFile); }) ==
+          "Local.txt:2: is not of the form NAME = VALUE");
+
+    // Two releases use the same file. One of them may not know all settings.
+    folder.Write("Local.txt", "Prot = 8\nKey = key.pem");
+    fs::create_directory(folder.path / "release");
+    fs::create_symlink("../Local.txt", folder.path / "release/Local.txt");
+    CHECK(Settings(defaultFile, folder.path / "release/Local.txt").GetPath("Key") ==
+          folder.path / "key.pem");
 }
 
 TEST_CASE("a text file is read word by word, and error messages contain the line and column") {
