@@ -12,6 +12,6 @@ std::int32_t TeamCompanionOf(GameServer& server, std::int32_t player);
 // companion.
 void LeaveTeam(GameServer& server, std::int32_t player);
 // Notifies the other player in the team, if the player is in one. The notice contains the team's
-// ID.
+// ID, and the ticket of the search if the player has started one for both.
 void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key,
-                         std::string extension = {});
+                         const std::string& ticket = {});

@@ -487,8 +487,8 @@ TEST_CASE_FIXTURE(TwoFriends,
     const auto toasts = ann.shownMessages.toasts;
     const auto sendOutdatedCall = [this] {
         world.server.notices.QueueNotice(ann.GetUserId(), {.key = NoticeKey::inviteStartBattle,
-                                                           .data = ann.invites.GetInviteId(),
-                                                           .extension = "over"});
+                                                           .data = "over",
+                                                           .extension = ann.invites.GetInviteId()});
         world.server.notices.SendQueuedNotices();
     };
     sendOutdatedCall();

@@ -70,6 +70,14 @@ TEST_CASE(
     CHECK(lobby.receivedBattleSetups.size() == 1);
 }
 
+TEST_CASE("a friend's call to a battle begins with the ticket, as version 1.4.0 expects it") {
+    MatchmakingWorld lobby;
+    lobby.TeamUp();
+    const std::string ticket =
+        lobby.ann.SendRequest(CreateTicketRequest{"", {{lobby.ann.id}, {lobby.bob.id}}}).id;
+    CHECK(std::ranges::count(lobby.bob.GetNotices(), NoticeKey::inviteStartBattle + ticket) == 1);
+}
+
 TEST_CASE("two players are matched even if a battle server has crashed") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();

@@ -92,7 +92,7 @@ TEST_CASE("a won run brings the inviter nothing if they are full, deleted or alr
             world.server.MoveClock(60 * day);
             world.ann.SendRequest(InfoMeRequest{});  // the game server now deletes the account
         },
-        // Before version 1.4.1, inviters were rewarded as soon as their code was entered.
+        // Before version 1.5.0, inviters were rewarded as soon as their code was entered.
         [](MatchWorld& world) {
             world.bob.EditRecord([](PlayerRecord& record) { record.isInviterUnrewarded = false; });
         },

@@ -199,8 +199,8 @@ void InviteService::HandleNotice(const Notice& notice) {
         (void)api.InviteApproved(notice.data);
     const bool isSnowballs = is(NoticeKey::inviteStartSnowBallBattle);
     // Ignore the friend if the player has left the team, but the game server does not know it yet.
-    if ((isSnowballs || is(NoticeKey::inviteStartBattle)) && notice.data != endedTeam)
-        OnFriendStartedBattle(notice.extension, isSnowballs);
+    if ((isSnowballs || is(NoticeKey::inviteStartBattle)) && notice.extension != endedTeam)
+        OnFriendStartedBattle(notice.data, isSnowballs);
     if (is(NoticeKey::inviteQuit)) endedTeam = notice.data;
 }
 

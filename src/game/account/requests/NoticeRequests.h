@@ -29,11 +29,11 @@ inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepte
 struct Notice {                   // a short message from the game server to a client
     std::int64_t number = 0;      // each notice has a higher number than the one before
     std::string key;              // kind of notice, see NoticeKey
-    std::string data;             // depends on `key`; for invitations and teams, their ID
+    std::string data;             // depends on `key`; for invitations and teams, mostly their ID
     std::int32_t fromUserId = 0;  // who has sent an invitation or `inviteBusy`; otherwise 0
     std::string fromName;
     // For an invitation: kind of battle, see TeamPlayMode. If a friend has started a battle: ID of
-    // the search for it.
+    // the team, because `data` is the ID of the search.
     std::string extension;
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)
 };
