@@ -42,10 +42,10 @@ public:
     // players can return to them, and those in networks that block UDP stay connected.
     void Restore();
 
-    // These functions have the version of the players' apps as a parameter, see
-    // BattleSetupRequest::edition. During a release, there are two.
+    // `version` is that of the players' apps, see BattleSetupRequest::edition. During a release,
+    // players use two versions.
 
-    // Returns whether any server hosts such battles.
+    // Returns whether there are servers for players with this version.
     bool IsVersionHosted(const std::string& version) const;
     // Returns whether a new battle would get a host. If not, players continue to search.
     bool HasFreeHost(const std::string& version);
@@ -110,7 +110,7 @@ private:
     void FreePlayersOfHost(const std::string& hostId);
 
     GameServer& server;
-    const std::int64_t startedAt;
+    const std::int64_t startedAt;        // when this process started, by `clock.MonotonicSeconds`
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
     std::vector<WaitingBattleServer> waitingBattleServers;
     struct HostStatus {                            // what is known about a battle server
