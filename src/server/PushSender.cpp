@@ -52,15 +52,16 @@ static std::string GetContact(const GameServer& server) {
 
 void PushSender::Send(std::int32_t player, const PushNotification& notification, int lifetime) {
     if (onSend) return onSend(player, notification, lifetime);
-    // Notifications with the same topic replace each other until a phone is online. An invitation
-    // has another topic than a message: it would expire, and the player would hear of neither.
-    // Some push services only accept topics of certain lengths, such as 32.
-    const std::string topic =
-        SHA256(notification.target + " " + std::to_string(lifetime)).substr(0, 32);
     for (const auto& [endpoint, publicKey, secret] :
          server.database.Query<std::string, std::string, std::string>(
              "SELECT endpoint, publicKey, secret FROM phone WHERE player = ?", player)) {
         if (!delivery) delivery.emplace(key, GetContact(server), !server.isProduction);
+        // Notifications with the same topic replace each other until a phone is online. An
+        // invitation has another topic than a message: it would expire, and the player would hear
+        // of neither. Without the secret, push services could find out who writes to whom, by
+        // trying all player IDs. Some only accept topics of certain lengths, such as 32.
+        const std::string topic =
+            SHA256(secret + notification.target + " " + std::to_string(lifetime)).substr(0, 32);
         delivery->Send({.endpoint = endpoint,
                         .publicKey = publicKey,
                         .secret = secret,
