@@ -175,10 +175,12 @@ void PushDelivery::StartTransfers() {
             ++service.transferCount;
         }
     }
-    std::erase_if(services, [now](const auto& entry) {
+    // There are only a few push services, but players can report any number of others.
+    const bool isFull = services.size() > 1'000;
+    std::erase_if(services, [&](const auto& entry) {
         const PushService& service = entry.second;
         return service.waitingMessages.empty() && service.transferCount == 0 &&
-               service.tokenExpiresAt < now;
+               (isFull || service.tokenExpiresAt < now);
     });
 }
 
