@@ -152,8 +152,9 @@ static int CountUnreadMessages(Database& database, std::int32_t player,
 
 static void SetUnreadCount(GameServer& server, std::int32_t player, std::string_view conversation,
                            int unread) {
-    server.database.Execute("UPDATE reader SET unread = ? WHERE player = ? AND conversation = ?",
-                            unread, player, conversation);
+    server.database.Execute(
+        "UPDATE reader SET unread = ?, notifiedAt = 0 WHERE player = ? AND conversation = ?",
+        unread, player, conversation);
     MarkConversationChanged(server, player, conversation);
 }
 
@@ -307,11 +308,20 @@ void SendUnreadNotification(GameServer& server, std::int32_t player,
     for (const Conversation& unread : SelectConversations(
              server, "AND reader.conversation = ? AND unread > 0", player, conversation)) {
         const auto latest = GetLatestMessage(unread);
-        server.pushSender.Send(
-            player,
-            {.text = GetNotificationText(unread),
-             .target = unread.userID.empty() ? "guild" : unread.userID},
-            latest && IsInvitation(*latest) ? secondsToAcceptInvite : PushSender::week);
+        const bool isInvitation = latest && IsInvitation(*latest);
+        // A guild can write hundreds of messages in an evening, and iPhones play a sound for each
+        // notification, because they do not replace the previous one.
+        constexpr int minPause = 300;  // seconds
+        const bool isDue =
+            isInvitation || server.database.Execute(
+                                "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND "
+                                "conversation = ?3 AND notifiedAt NOT BETWEEN ?1 - ?4 AND ?1",
+                                server.clock.Now(), player, conversation, minPause) > 0;
+        if (!isDue) continue;
+        server.pushSender.Send(player,
+                               {.text = GetNotificationText(unread),
+                                .target = unread.userID.empty() ? "guild" : unread.userID},
+                               isInvitation ? secondsToAcceptInvite : PushSender::week);
     }
 }
 
@@ -395,9 +405,9 @@ static Reply<Conversation> DeleteConversation(GameServer& server, const PlayerRe
     constexpr std::size_t maxBytes = 64;
     if (request.conversationID.size() > maxBytes) return Refusal{"NoValidContent"};
     server.database.Execute(
-        "UPDATE reader SET unread = 0, latest = 0, clearedSeq = (SELECT max(seq) FROM message "
-        "WHERE message.conversation = reader.conversation) WHERE player = ? AND conversation = ? "
-        "AND latest > 0",
+        "UPDATE reader SET unread = 0, notifiedAt = 0, latest = 0, clearedSeq = (SELECT max(seq) "
+        "FROM message WHERE message.conversation = reader.conversation) "
+        "WHERE player = ? AND conversation = ? AND latest > 0",
         caller.Id(), request.conversationID);
     MarkConversationChanged(server, caller.Id(), request.conversationID);
     return CreateConversationRemovalEntry(request.conversationID,

@@ -32,7 +32,7 @@ void DeleteGuildChat(GameServer& server, std::int32_t guild);
 // message may do so only once, so another call returns false.
 bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation);
 // Sends a notification about the conversation to the player's phones, unless the player has read
-// all messages.
+// all messages. While messages are unread, further ones lead to a notification every five minutes.
 void SendUnreadNotification(GameServer& server, std::int32_t player, std::string_view conversation);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);

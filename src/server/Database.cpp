@@ -284,6 +284,8 @@ static constexpr const char* migrations[] = {
     "ALTER TABLE message ADD COLUMN hasAlerted INTEGER NOT NULL DEFAULT 0;",
     // `battle` is a Battles::Room as JSON while a battle server hosts it, and otherwise empty.
     "ALTER TABLE run ADD COLUMN battle TEXT NOT NULL DEFAULT '';",
+    // When the player was last notified of the unread messages, in Unix seconds, or 0.
+    "ALTER TABLE reader ADD COLUMN notifiedAt INTEGER NOT NULL DEFAULT 0;",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

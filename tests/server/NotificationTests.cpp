@@ -65,7 +65,7 @@ struct FriendWithPhone {
 
 }  // namespace
 
-TEST_CASE("notifications: phones show each message that their player has not seen, once") {
+TEST_CASE("notifications: phones show messages that their player has not seen, once") {
     FriendWithPhone test;
     const std::vector<std::string> none, one{"ann发来新消息！ " + std::to_string(test.ann.id)};
     // The server waits, because Bob's game may be open and connect again after a restart.
@@ -75,9 +75,14 @@ TEST_CASE("notifications: phones show each message that their player has not see
     CHECK(test.TakeNotifications() == one);
     CHECK(!test.world.server.notices.IsListening(test.bob.id));
 
+    // As long as Bob does not read the message, he is notified of others every five minutes.
+    test.WriteAsAnn();
+    CHECK(test.TakeNotifications() == none);
+    test.world.server.MoveClock(301);
     test.WriteAsAnn();
     CHECK(test.TakeNotifications() == one);
 
+    const ReadConversationRequest read{GenConversationIDForSingle(test.ann.id, test.bob.id)};
     const struct {
         const char* description;
         std::function<void()> afterMessage;
@@ -88,14 +93,14 @@ TEST_CASE("notifications: phones show each message that their player has not see
         {"the phone has frozen the page", [&] { test.PassTime(); }, one},
         {"the player has read the message on another phone",
          [&] {
-             test.bob.SendRequest(
-                 ReadConversationRequest{GenConversationIDForSingle(test.ann.id, test.bob.id)});
+             test.bob.SendRequest(read);
              test.PollAsBob(true);
          },
          none},
     };
     for (const auto& [description, afterMessage, expected] : cases) {
         CAPTURE(description);
+        test.bob.SendRequest(read);
         test.PollAsBob(false);
         test.WriteAsAnn();
         CHECK(test.TakeNotifications() == none);
