@@ -42,11 +42,6 @@ Module.preRun = [Module.preRun ?? []].flat().concat(() => {
     // contain them: an iPhone's icon has a storage of its own.
     history.replaceState(history.state, "", "#" + keys.join("&"));
 
-    // When the player taps a notification, serviceWorker.js opens the page with #open=TARGET, or sends the target
-    // to a page that is already open. PushService.js reads it.
-    Module.tappedNotification = link.get("open");
-    navigator.serviceWorker?.addEventListener("message", ({data}) => Module.tappedNotification = data);
-
     // Only the page that was opened last saves files, because the others have old values. If the player
     // returns to one of those, it starts again.
     store("page", Math.random());

@@ -14,15 +14,15 @@ addEventListener("push", event => {
     }));
 });
 
-// Shows what the notification is about, in the page that the player has used last, or in a new one. Player.js
-// receives the target.
+// Shows what the notification is about, in the page that the player has used last, or in a new one. PushService.js
+// finds the target in the cache. If an iPhone has closed the page, it opens it by itself: it ignores the address in
+// openWindow, and loses messages to the page.
 addEventListener("notificationclick", event => {
     const {notification} = event;
     notification.close();
     event.waitUntil((async () => {
+        await (await caches.open("notifications")).put("tapped", new Response(notification.tag));
         const [page] = await clients.matchAll({type: "window", includeUncontrolled: true});
-        if (!page) return clients.openWindow("./#open=" + notification.tag);
-        page.postMessage(notification.tag);
-        await page.focus();
+        await (page ? page.focus() : clients.openWindow("./"));
     })());
 });

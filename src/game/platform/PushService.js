@@ -1,12 +1,25 @@
 // The browser's service for notifications while the game is closed. See BrowserPushBinding.cpp.
 addToLibrary({
-    // subscription: the latest one, until the program takes it. answer: the player's answer whether the game may
-    // notify them. ended: the end of the previous subscription. The last two are promises.
-    $push: "{subscription: null, answer: null, ended: null}",
+    // subscription: the latest one, until the program takes it. tapped: the same for the target of the notification
+    // that the player has tapped. answer: the player's answer whether the game may notify them. ended: the end of
+    // the previous subscription. The last two are promises.
+    $push: "{subscription: null, tapped: null, answer: null, ended: null}",
 
-    // Fails if the browser does not trust the server's certificate. `ready` below then stays pending.
-    InitPush: () => {
-        if (window.PushManager) navigator.serviceWorker?.register("serviceWorker.js").catch(() => {});
+    InitPush__deps: ["$push"],
+    InitPush: async () => {
+        if (!window.PushManager) return;
+        try {
+            await navigator.serviceWorker.register("serviceWorker.js");
+        } catch {
+            return;  // the browser does not trust the server's certificate; `ready` below stays pending
+        }
+        // serviceWorker.js stores what the player has tapped, sometimes only after the page is visible again.
+        setInterval(async () => {
+            const tapped = document.hidden ? null : await caches.match("tapped");
+            if (!tapped) return;
+            await caches.delete("notifications");
+            push.tapped = await tapped.text();
+        }, 1000);
     },
 
     IsPushAllowed: () => Boolean(window.PushManager && window.Notification?.permission == "granted"),
@@ -19,8 +32,8 @@ addToLibrary({
         const ask = () => {
             waiting.abort();
             if (localStorage.hasAskedForPush) return;
-            localStorage.hasAskedForPush = true;
             resolve(Notification.requestPermission());
+            localStorage.hasAskedForPush = true;  // fails if the storage is full
         };
         for (const end of ["touchend", "mouseup"]) addEventListener(end, ask, {signal: waiting.signal});
     }),
@@ -58,10 +71,10 @@ addToLibrary({
     },
 
     // Returns the target of the notification that the player has tapped, but only once. The caller must free it.
-    TakeTappedNotification__deps: ["$stringToNewUTF8"],
+    TakeTappedNotification__deps: ["$push", "$stringToNewUTF8"],
     TakeTappedNotification: () => {
-        const target = Module.tappedNotification;
-        Module.tappedNotification = null;
-        return target ? stringToNewUTF8(target) : 0;
+        const {tapped} = push;
+        push.tapped = null;
+        return tapped ? stringToNewUTF8(tapped) : 0;
     },
 });
