@@ -14,9 +14,9 @@ addEventListener("push", event => {
     }));
 });
 
-// Shows what the notification is about, in the page that the player has used last, or in a new one. PushService.js
-// finds the target in the cache. If an iPhone has closed the page, it opens it by itself: it ignores the address in
-// openWindow, and loses messages to the page.
+// Shows what the notification is about, in the page that the player has used last, or in a new one. The page finds
+// the target in the cache, see PushService.js. An address or a message would not reach it on iPhones that have closed
+// the page: they open it again by themselves, and the page only receives messages once it has loaded.
 addEventListener("notificationclick", event => {
     const {notification} = event;
     notification.close();
