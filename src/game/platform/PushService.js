@@ -13,9 +13,11 @@ addToLibrary({
         } catch {
             return;  // the browser does not trust the server's certificate; `ready` below stays pending
         }
-        // serviceWorker.js stores what the player has tapped, sometimes only after the page is visible again.
+        // serviceWorker.js stores what the player has tapped, sometimes only after the page is visible again. If the
+        // phone has taken away the graphics memory, index.html loads the page again, which then finds it.
         setInterval(async () => {
-            const tapped = document.hidden ? null : await caches.match("tapped");
+            if (document.hidden || Module.canvas.getContext("webgl2").isContextLost()) return;
+            const tapped = await caches.match("tapped");
             if (!tapped) return;
             await caches.delete("notifications");
             push.tapped = await tapped.text();
@@ -44,6 +46,7 @@ addToLibrary({
         if (!window.PushManager || !navigator.serviceWorker) return;
         const {pushManager} = await navigator.serviceWorker.ready;
         if (Notification.permission == "default") await askForPush();
+        if (Notification.permission != "granted") return;  // subscribe() would ask the player again
         await push.ended;
         try {
             push.subscription = await pushManager.subscribe(options).catch(async () => {
@@ -51,7 +54,7 @@ addToLibrary({
                 await (await pushManager.getSubscription()).unsubscribe();
                 return pushManager.subscribe(options);
             });
-        } catch {}  // the player has refused, or the browser cannot reach its push service
+        } catch {}  // the browser cannot reach its push service
     },
 
     // Returns the new subscription as JSON, but only once. The caller must free the text.
