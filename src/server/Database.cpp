@@ -286,6 +286,11 @@ static constexpr const char* migrations[] = {
     "ALTER TABLE run ADD COLUMN battle TEXT NOT NULL DEFAULT '';",
     // When the player was last notified of the unread messages, in Unix seconds, or 0.
     "ALTER TABLE reader ADD COLUMN notifiedAt INTEGER NOT NULL DEFAULT 0;",
+    // `isGuildMuted` is now `hasMutedChat` in GuildStats, which clients know, too.
+    R"(
+    UPDATE player SET record = json_set(record, '$.guild.hasMutedChat', json('true'))
+        WHERE iif(json_valid(record), json_extract(record, '$.isGuildMuted'), 0);
+)",
 };
 
 // Makes sure that only one server uses the database: each server caches players, so two would

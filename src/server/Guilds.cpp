@@ -93,7 +93,7 @@ void AddGuildContribution(GameServer& server, PlayerRecord& player) {
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
     player.guild = {.user = player.Id(), .guildId = guild, .joinAt = server.clock.Now()};
-    player.isAnnounced = player.isGuildMuted = false;
+    player.isAnnounced = false;
     // the last attack was for the previous guild, so it has no meaning in the new one
     player.attack = {};
     // Save this now, because later code in the same request counts the members with SQL.
@@ -312,9 +312,7 @@ static Reply<> TransferGuildLeadership(GameServer& server, const PlayerRecord& c
     return Ok{};
 }
 
-static Reply<> MuteGuildChat(GameServer&, PlayerRecord& caller,
-                             const SetGuildMuteRequest& request) {
-    caller.isGuildMuted = request.willMute;
+static Reply<> MuteGuildChat(GameServer&, const PlayerRecord&, const SetGuildMuteRequest&) {
     return Ok{};
 }
 
@@ -422,7 +420,7 @@ static constexpr Endpoint endpoints[] = {
     route<GetGuildDetail>,
     route<ListGuilds>,
     route<TransferGuildLeadership>,
-    route<MuteGuildChat>,
+    mutation<MuteGuildChat>,
     route<ApplyToGuild>,
     route<ListGuildApplications>,
     route<ApproveGuildApplication>,

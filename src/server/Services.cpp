@@ -61,7 +61,7 @@ static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecor
     const std::string conversation = GetGroupConversationId(std::to_string(request.guildId));
     if (!StartAlert(server.database, caller.Id(), conversation)) return Ok{};
     for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
-        if (member != caller.Id() && !server.players.Find(member)->isGuildMuted)
+        if (member != caller.Id() && !server.players.Find(member)->guild.hasMutedChat)
             server.notices.QueuePushNotification(member, conversation);
     return Ok{};
 }

@@ -341,7 +341,10 @@ TEST_CASE("only members of a guild can use its chat") {
     bob.WaitFor([&] { return ann.Frame(), bob.pushNotifications > 0; });
     bob.pushNotifications = 0;
     for (const bool isMuted : {true, false}) {
-        REQUIRE(bob.Await(bob.api.Call<SetGuildMuteRequest>(isMuted)));
+        REQUIRE(bob.Await(bob.account.Execute<SetGuildMuteRequest>(isMuted)));
+        // The game server knows the setting, so that Bob's other phones show it, too.
+        bob.Await(bob.guild.RefreshMyGuildAsync());
+        CHECK(bob.data.account.Get().myGuild->stats.hasMutedChat == isMuted);
         hello.clientMsgID += "1";
         REQUIRE(ann.Await(ann.api.Call<SendChatMessageRequest>(hello)));
         REQUIRE(ann.Await(ann.api.Call<PushToGuildRequest>(guild.id)));

@@ -54,15 +54,12 @@ TEST_CASE("preferences are stored separately for each player, except the sound s
     };
     signIn(7);
     prefs.unreadGuildApplicationCount.Set(3);
-    prefs.SetGroupNotificationEnabled("12", false);
     prefs.musicOn.Set(false);
     signIn(8);
     CHECK(prefs.unreadGuildApplicationCount.Get() == 0);
-    CHECK(prefs.GetGroupNotificationEnabled("12"));
     CHECK(!prefs.musicOn.Get());
     CHECK(prefs.sfxOn.Get());
     signIn(7);
     CHECK(prefs.unreadGuildApplicationCount.Get() == 3);
-    CHECK(!prefs.GetGroupNotificationEnabled("12"));
     CHECK(storage.GetInt("7:NewGuildApplyCountKey", 0) == 3);
 }

@@ -5,7 +5,6 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/DailyGifts.h"
 #include "game/data/Data.h"
-#include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
 #include "game/data/MyAccount.h"
@@ -82,8 +81,6 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
 
     CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.GetUserId())));
     CHECK(bob.GetMyGuild().members.size() == 2);
-    const auto& prefs = cleo.app.Get<GPlayerPrefs>();
-    prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.unreadAttackCount.Set(2);
     // Cleo's phone receives no notices, so only this request shows that she was removed.
@@ -92,8 +89,6 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountGuildNews(world.server.clock.Now()) == 0);
     CHECK(cleo.GetMyGuild() == GuildDetail{});
-    // The setting for notifications is reset, in case the player joins this guild again.
-    CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
     CHECK(ann.GetMyGuild() == GuildDetail{});

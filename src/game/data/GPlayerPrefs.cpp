@@ -39,15 +39,3 @@ void GPlayerPrefs::Value<std::string>::Set(const std::string& value) const {
 template class GPlayerPrefs::Value<std::int32_t>;
 template class GPlayerPrefs::Value<bool>;
 template class GPlayerPrefs::Value<std::string>;
-
-static std::string GroupKey(std::string_view groupId) {
-    return ":GroupNotificationEnabled:" + std::string(groupId);
-}
-
-bool GPlayerPrefs::GetGroupNotificationEnabled(std::string_view groupId) const {
-    return groupId.empty() || storage.GetInt(GetStorageKey(GroupKey(groupId)), 1) == 1;
-}
-
-void GPlayerPrefs::SetGroupNotificationEnabled(std::string_view groupId, bool enable) const {
-    storage.SetInt(GetStorageKey(GroupKey(groupId)), enable);
-}

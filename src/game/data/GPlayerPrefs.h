@@ -66,9 +66,6 @@ public:
     // match between the two guilds and of the request, as JSON.
     const Value<std::string> unconfirmedAttackStart{*this, ":GuildAttackStart"};
 
-    bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id
-    void SetGroupNotificationEnabled(std::string_view groupId, bool enable) const;
-
     const Value<bool> sortsItemsByType{*this, "SortByPosition"};  // false: by suit
     const Value<bool> musicOn{*this, "music", true}, sfxOn{*this, "sfx", true};
 

@@ -10,6 +10,8 @@ struct GuildStats {
     std::int64_t paidAt = 0;  // when the daily gift of the guild's monthly card was last claimed
     std::int64_t freeAt = 0;  // when the free daily gift was last claimed
     std::int64_t joinAt = 0;
-    RECORD(GuildStats, user, guildId, contribution, rewardProgress, paidAt, freeAt, joinAt)
+    bool hasMutedChat = false;  // the player gets no notifications of messages in the guild's chat
+    RECORD(GuildStats, user, guildId, contribution, rewardProgress, paidAt, freeAt, joinAt,
+           hasMutedChat)
     bool operator==(const GuildStats&) const = default;
 };

@@ -30,6 +30,10 @@ void ApplyChange(const AccountState& account, const GuildDisbandRequest&, const 
     account.me.guild.reset();
 }
 
+void ApplyChange(const AccountState& account, const SetGuildMuteRequest& request, NoData) {
+    account.guild.hasMutedChat = request.willMute;
+}
+
 void ResetRewardProgress(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }
 
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest&,

@@ -21,6 +21,7 @@ void ApplyChange(const AccountState& account, const GuildExitRequest& request,
                  const GuildResponse&);
 void ApplyChange(const AccountState& account, const GuildDisbandRequest& request,
                  const GuildResponse&);
+void ApplyChange(const AccountState& account, const SetGuildMuteRequest& request, NoData);
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& request,
                  const BasicClass& response);
 // Progress beyond a full reward is kept for the next one.

@@ -91,11 +91,6 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
 }
 
 void GuildService::ClearMyGuild() {
-    // The player is no longer in the guild. If they have muted its chat, switch the notifications
-    // on again, in case they come back to this guild.
-    if (const auto& previousGuild = GetMyGuild(); previousGuild && previousGuild->guild.id > 0)
-        app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(previousGuild->guild.id),
-                                                            true);
     app.Get<Account>().UpdateAccountFromServer([](MyAccount& me) { me.myGuild = GuildDetail{}; });
     MarkAppliesRead(0);
     unreadAttackCount.Set(0);

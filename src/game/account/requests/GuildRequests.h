@@ -72,7 +72,7 @@ struct GuildRewardProgressClaimRequest {
     RECORD(GuildRewardProgressClaimRequest, guildId)
 };
 
-struct SetGuildMuteRequest {  // turns alerts about the guild's chat off or on
+struct SetGuildMuteRequest {  // turns notifications of messages in the guild's chat off or on
     static constexpr std::string_view path = "/api/guild/mute";
     using Data = NoData;
     bool willMute = false;

@@ -2,13 +2,15 @@
 
 #include "engine/records/Json.h"
 #include "engine/screen/Window.h"
+#include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/data/Data.h"
-#include "game/data/GPlayerPrefs.h"
+#include "game/data/MyAccount.h"
+#include "game/guild/GuildChanges.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/match/InviteService.h"
@@ -192,17 +194,10 @@ void ChatWindow::AcceptInvitation(const ChatMessage& message) {
                                            PlayModeOf(invitation.extension)});
 }
 
-// Switches the chat notifications of a guild on or off. Stores the setting on this phone once the
-// game server has accepted it, even if the window is closed by then.
-static Task<> EnableGuildNotifications(App& app, std::string groupId, bool isOn) {
-    const Data& data = app.Get<Data>();
-    const std::weak_ptr<StructUser> player = data.me;
-    auto& api = app.Get<Api>();
-    const Response<> response =
-        co_await api.WithErrorToast(api.Call<SetGuildMuteRequest>(!isOn), noNetworkText);
-    if (!response || !data.IsSignedIn(player)) co_return;
-    app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(groupId, isOn);
-    ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
+static Task<> MuteGuildChat(App& app, bool willMute) {
+    const Response<> response = co_await app.Get<Api>().WithErrorToast(
+        app.Get<Account>().Execute<SetGuildMuteRequest>(willMute), noNetworkText);
+    if (response) ToastPlayer(app, willMute ? "已关闭群聊通知" : "已打开群聊通知");
 }
 
 void ChatWindow::ShowConversationMenu() {
@@ -215,12 +210,13 @@ void ChatWindow::ShowConversationMenu() {
                           }}};
         return;
     }
-    const bool isOn = app.Get<GPlayerPrefs>().GetGroupNotificationEnabled(groupId);
+    const auto& guild = app.Get<Data>().account.Get().myGuild;
+    const bool isMuted = guild && guild->stats.hasMutedChat;
     sheet.actions = {
         {"查看公会主页",
          [&app = app, guild = ParsePlayerOrGuildId(groupId)] { ShowGuild(app, guild); }},
-        {isOn ? "关闭群聊通知" : "打开群聊通知", [&app = app, groupId = groupId, isOn] {
-             app.loop.Run(app.Get<ImClient>(), EnableGuildNotifications(app, groupId, !isOn));
+        {isMuted ? "打开群聊通知" : "关闭群聊通知", [&app = app, isMuted] {
+             app.loop.Run(app.Get<ImClient>(), MuteGuildChat(app, !isMuted));
          }}};
 }
 
