@@ -199,11 +199,13 @@ const Battles::Room* Battles::FindJoinableRoom(const std::string& matchRoomId,
                                                std::int32_t player) {
     const Room* room = FindByMatchRoomId(matchRoomId);
     if (!room || room->port == 0 || !IsExpectedInRoom(*room, player)) return nullptr;
-    const StructInfos& infos = room->setup.room;
-    if (room->isForTeam &&
-        TeamCompanionOf(server, infos.P1->profile.user) != infos.P2->profile.user)
-        return nullptr;  // the battle was for a team, but the two players are no longer a team
-    return room;
+    const std::int32_t player1 = room->setup.room.P1->profile.user;
+    if (!room->isForTeam || TeamCompanionOf(server, player1) == room->setup.room.P2->profile.user)
+        return room;
+    // The two players are no longer a team. Still let the player join if the friend is already in
+    // the battle and would wait there alone.
+    const std::int32_t companion = player == player1 ? room->setup.room.P2->profile.user : player1;
+    return server.matchmaker.CanReturnToBattle(server.matchmaker[companion]) ? room : nullptr;
 }
 
 std::optional<BattleRelay::Player> Battles::FindRelayedPlayer(std::string_view query) const {

@@ -147,6 +147,32 @@ struct SearchingPlayer : TestPlayer {
 
 }  // namespace
 
+TEST_CASE("match: a player who leaves the team can still join the friend who is in the battle") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{}).id);
+    ann.PollNotices();
+    bob.SendRequest(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+    const std::string ticket =
+        ann.SendRequest(CreateTicketRequest{"", {{.userId = ann.id}, {.userId = bob.id}}}).id;
+    MatchTicket found;
+    REQUIRE(PlayUntil({}, [&] {
+        for (TestPlayer* player : {&ann, &bob})
+            found = player->SendRequest(GetTicketRequest{ticket});
+        return found.assignment.has_value();
+    }));
+    const GetRoomRequest enter{.matchRoomId = found.assignment->roomId};
+    SUBCASE("the friend is in the battle") {
+        bob.SendRequest(enter);
+        ann.SendRequest(InviteClearRequest{});
+        CHECK(ann.GetRefusal(enter) == "");
+    }
+    SUBCASE("the friend is not there yet") {
+        ann.SendRequest(InviteClearRequest{});
+        for (TestPlayer* player : {&ann, &bob}) CHECK(player->GetRefusal(enter) == "NoSuchRoom");
+    }
+}
+
 TEST_CASE(
     "match: players get a companion with a similar level, or with any level after some seconds") {
     World world;
