@@ -5,10 +5,11 @@
 
 #include "engine/core/Task.h"
 
-// expected-error@engine/core/Task.h:* 4 {{A coroutine must take this parameter by value}}
+// expected-error@engine/core/Task.h:* 5 {{A coroutine must take this parameter by value}}
 Task<> TakeReference(int, const std::string&) { co_return; }  // expected-note {{requested here}}
 Task<> TakeTemporary(std::string&&) { co_return; }            // expected-note {{requested here}}
 Task<> TakeView(std::string_view) { co_return; }              // expected-note {{requested here}}
+Task<> TakeList(std::initializer_list<int>) { co_return; }    // expected-note {{requested here}}
 
 struct Name {
     std::string text;
