@@ -24,13 +24,11 @@ static const Endpoint* FindEndpoint(std::string_view path) {
     static const auto endpointsByPath = [] {
         std::map<std::string_view, const Endpoint*> endpoints;
         for (const auto fileEndpoints :
-             {SignInEndpoints(),      AccountEndpoints(),      ReplyCacheEndpoints(),
-              PhotoEndpoints(),       FriendshipEndpoints(),   LeaderboardEndpoints(),
-              InviteEndpoints(),      GuildEndpoints(),        StoreEndpoints(),
-              EquipmentEndpoints(),   RewardEndpoints(),       GuildWarEndpoints(),
-              GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(),
-              PaymentEndpoints(),     ServiceEndpoints(),      MatchEndpoints(),
-              NoticeEndpoints(),      ChatEndpoints()})
+             {SignInEndpoints(), AccountEndpoints(), ReplyCacheEndpoints(), PhotoEndpoints(),
+              FriendshipEndpoints(), LeaderboardEndpoints(), InviteEndpoints(), GuildEndpoints(),
+              StoreEndpoints(), EquipmentEndpoints(), RewardEndpoints(), GuildWarEndpoints(),
+              GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(), PaymentEndpoints(),
+              ServiceEndpoints(), MatchEndpoints(), ChatEndpoints()})
             for (const Endpoint& endpoint : fileEndpoints) endpoints[endpoint.path] = &endpoint;
         return endpoints;
     }();

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "server/Chat.h"
 #include "server/Endpoint.h"
@@ -98,6 +99,31 @@ static Reply<InviteCreateModel> InviteCreate(GameServer& server, const PlayerRec
         "INSERT OR IGNORE INTO invite (id, player1, version, time) VALUES (?, ?, ?, ?)", id,
         me.Id(), request.version, server.clock.Now()));
     return InviteCreateModel{id, std::to_string(id)};
+}
+
+static Reply<> SendBattleInvitation(GameServer& server, const PlayerRecord& caller,
+                                    const SendCustomMessageRequest& request) {
+    if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
+        return Refusal{"NoFriend"};
+    constexpr std::size_t maxBytes = 200;
+    if (request.data != NoticeKey::invite || request.description.size() > maxBytes ||
+        request.extension.size() > maxBytes || request.clientMsgID.size() > maxBytes)
+        return Refusal{"NoValidCard"};
+    // If the friend has already accepted an earlier invitation, the caller and the friend are a
+    // team and need no new one.
+    if (TeamCompanionOf(server, caller.Id()) == request.toUserId) return Ok{};
+    // A friend whose phone shows notifications can open the game and accept.
+    if (!server.notices.EnsureQueue(request.toUserId) &&
+        !server.pushSender.HasPhone(request.toUserId))
+        return Refusal{"FriendOffline"};
+    SaveInviteMessage(server, caller, request.toUserId,
+                      {request.data, request.description, request.extension}, request.clientMsgID);
+    server.notices.QueueNotice(request.toUserId, {.key = request.data,
+                                                  .data = request.description,
+                                                  .fromUserId = caller.Id(),
+                                                  .fromName = caller.me.profile.name,
+                                                  .extension = request.extension});
+    return Ok{};
 }
 
 static FriendStatus StatusOf(GameServer& server, std::int32_t player) {
@@ -202,6 +228,7 @@ static Reply<> InviteQuit(GameServer& server, const PlayerRecord& me,
 
 static constexpr Endpoint endpoints[] = {route<InviteClear>,
                                          route<InviteCreate>,
+                                         route<SendBattleInvitation>,
                                          route<InviteAccept>,
                                          route<InviteApproved>,
                                          idempotent(background(route<InviteReady>)),

@@ -32,7 +32,7 @@ public:
               LeaderboardEndpoints(), InviteEndpoints(), MatchEndpoints(), GuildEndpoints(),
               StoreEndpoints(), EquipmentEndpoints(), RewardEndpoints(), GuildWarEndpoints(),
               GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(), PaymentEndpoints(),
-              ServiceEndpoints(), NoticeEndpoints(), ChatEndpoints()})
+              ServiceEndpoints(), ChatEndpoints()})
             for (const Endpoint& endpoint : endpointList)
                 if (!endpoint.isOnlyForDevelopers) endpoints.push_back(&endpoint);
         knownFieldValues["/battle/key"] = {"hosts"};  // the key that battle servers use
