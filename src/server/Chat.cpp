@@ -295,11 +295,38 @@ static std::vector<Conversation> SelectConversations(GameServer& server,
     return found;
 }
 
-bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation) {
+// Returns whether the sender's latest message in the conversation may alert its receivers. Each
+// message may do so only once, so another call returns false.
+static bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation) {
     return database.Execute(
                "UPDATE message SET hasAlerted = 1 WHERE NOT hasAlerted AND id = (SELECT id FROM "
                "message WHERE conversation = ? AND sender = ? ORDER BY id DESC LIMIT 1)",
                conversation, sender) > 0;
+}
+
+// Alerts a friend to the caller's latest message, see QueuePushNotification.
+static Reply<> SendPushNotification(GameServer& server, const PlayerRecord& caller,
+                                    const PushRequest& request) {
+    if (caller.isMuted) return Refusal{"IsInBanProfileList"};
+    if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
+        return Refusal{"NoFriend"};
+    const std::string conversation = GenConversationIDForSingle(caller.Id(), request.toUserId);
+    if (StartAlert(server.database, caller.Id(), conversation))
+        server.notices.QueuePushNotification(request.toUserId, conversation);
+    return Ok{};
+}
+
+static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecord& caller,
+                                           const PushToGuildRequest& request) {
+    if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
+        return Refusal{"UserNotInThisGuild"};
+    if (caller.isMuted) return Refusal{"IsInBanProfileList"};
+    const std::string conversation = GetGroupConversationId(std::to_string(request.guildId));
+    if (!StartAlert(server.database, caller.Id(), conversation)) return Ok{};
+    for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
+        if (member != caller.Id() && !server.players.Find(member)->guild.hasMutedChat)
+            server.notices.QueuePushNotification(member, conversation);
+    return Ok{};
 }
 
 void SendUnreadNotification(GameServer& server, std::int32_t player,
@@ -458,10 +485,15 @@ static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<SendChatMessage>,          route<LoadChatNews>,
-    route<ListConversations>,        background(route<MarkConversationRead>),
-    route<DeleteConversation>,       route<LoadMessageHistory>,
+    route<SendChatMessage>,
+    route<LoadChatNews>,
+    route<ListConversations>,
+    background(route<MarkConversationRead>),
+    route<DeleteConversation>,
+    route<LoadMessageHistory>,
     background(route<SignInToChat>),
+    background(route<SendPushNotification>),
+    background(route<SendPushNotificationToGuild>),
 };
 
 std::span<const Endpoint> ChatEndpoints() { return endpoints; }

@@ -28,9 +28,6 @@ void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
 void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
-// Returns whether the sender's latest message in the conversation may alert its receivers. Each
-// message may do so only once, so another call returns false.
-bool StartAlert(Database& database, std::int32_t sender, std::string_view conversation);
 // Sends a notification about the conversation to the player's phones, unless the player has read
 // all messages. While messages are unread, further ones lead to a notification every five minutes.
 void SendUnreadNotification(GameServer& server, std::int32_t player, std::string_view conversation);

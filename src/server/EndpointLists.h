@@ -23,5 +23,5 @@ std::span<const Endpoint> GuildAttackEndpoints();
 std::span<const Endpoint> StoreEndpoints();
 std::span<const Endpoint> GiftEndpoints();
 std::span<const Endpoint> PaymentEndpoints();
-std::span<const Endpoint> ServiceEndpoints();  // complaints, push notifications, links and more
+std::span<const Endpoint> ServiceEndpoints();  // complaints, links and more
 std::span<const Endpoint> ChatEndpoints();
