@@ -304,20 +304,20 @@ static bool StartAlert(Database& database, std::int32_t sender, std::string_view
                conversation, sender) > 0;
 }
 
-// Alerts a friend to the caller's latest message, see QueuePushNotification.
-static Reply<> SendPushNotification(GameServer& server, const PlayerRecord& caller,
-                                    const PushRequest& request) {
+// Alerts a friend to the caller's latest message, see QueueAlert.
+static Reply<> AlertFriend(GameServer& server, const PlayerRecord& caller,
+                           const PushRequest& request) {
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
     if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
     const std::string conversation = GenConversationIDForSingle(caller.Id(), request.toUserId);
     if (StartAlert(server.database, caller.Id(), conversation))
-        server.notices.QueuePushNotification(request.toUserId, conversation);
+        server.notices.QueueAlert(request.toUserId, conversation);
     return Ok{};
 }
 
-static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecord& caller,
-                                           const PushToGuildRequest& request) {
+static Reply<> AlertGuild(GameServer& server, const PlayerRecord& caller,
+                          const PushToGuildRequest& request) {
     if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
@@ -325,7 +325,7 @@ static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecor
     if (!StartAlert(server.database, caller.Id(), conversation)) return Ok{};
     for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
         if (member != caller.Id() && !server.players.Find(member)->guild.hasMutedChat)
-            server.notices.QueuePushNotification(member, conversation);
+            server.notices.QueueAlert(member, conversation);
     return Ok{};
 }
 
@@ -485,15 +485,11 @@ static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<SendChatMessage>,
-    route<LoadChatNews>,
-    route<ListConversations>,
-    background(route<MarkConversationRead>),
-    route<DeleteConversation>,
-    route<LoadMessageHistory>,
-    background(route<SignInToChat>),
-    background(route<SendPushNotification>),
-    background(route<SendPushNotificationToGuild>),
+    route<SendChatMessage>,          route<LoadChatNews>,
+    route<ListConversations>,        background(route<MarkConversationRead>),
+    route<DeleteConversation>,       route<LoadMessageHistory>,
+    background(route<SignInToChat>), background(route<AlertFriend>),
+    background(route<AlertGuild>),
 };
 
 std::span<const Endpoint> ChatEndpoints() { return endpoints; }

@@ -28,7 +28,7 @@ public:
     // Alerts a player to a new message in a conversation. Players who are online get a notice. If
     // their client does not confirm it soon, or is hidden by then, their phone shows a
     // notification. Phones of players who are offline show it at once.
-    void QueuePushNotification(std::int32_t player, const std::string& conversation) {
+    void QueueAlert(std::int32_t player, const std::string& conversation) {
         EnsureQueue(player);
         QueueNotice(player, {.key = NoticeKey::push, .data = conversation});
     }

@@ -3,7 +3,7 @@
 #include "engine/records/Json.h"
 #include "game/account/requests/NoticeRequests.h"
 
-static std::string_view NotificationToString(std::int32_t contentType) {
+static std::string_view DescribeSystemMessage(std::int32_t contentType) {
     switch (contentType) {
         case ContentType::groupCreated:
             return "公会成立啦！";
@@ -43,7 +43,7 @@ bool IsSystemMessage(const ChatMessage& message) {
 }
 
 std::string GetMessageText(const ChatMessage& message) {
-    if (IsSystemMessage(message)) return std::string(NotificationToString(message.contentType));
+    if (IsSystemMessage(message)) return std::string(DescribeSystemMessage(message.contentType));
     if (IsInvitation(message)) return "一起玩吗？";
     return message.textElem ? message.textElem->content : "";
 }
