@@ -19,14 +19,17 @@
 static Reply<StructMe> GetOwnAccount(GameServer& server, const PlayerRecord& caller,
                                      const InfoMeRequest& request) {
     if (caller.me.profile.banned != 0) server.activityLog.AddRefusedSignIn("banned player");
-    if (server.IsAppVersionTooOld(request.appVersion))
-        server.activityLog.AddRefusedSignIn("outdated app");
     StructMe response = caller.me;
     response.item = GetItemsKnownToClients(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);
-    response.versionForce = server.oldestAllowedVersion;
     response.canReturnToBattle =
         request.isSignIn && server.matchmaker.CanReturnToBattle(server.matchmaker[caller.Id()]);
+    // Players can return to a battle although their release has ended, and have to update after it.
+    // Until then, browsers get the page of that release, see GameServer::ServeFolder.
+    if (response.canReturnToBattle) return response;
+    if (server.IsAppVersionTooOld(request.appVersion))
+        server.activityLog.AddRefusedSignIn("outdated app");
+    response.versionForce = server.oldestAllowedVersion;
     return response;
 }
 

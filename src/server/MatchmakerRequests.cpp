@@ -109,7 +109,8 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
         matchmaker.DropSearch(player, isNewer ? outdated : friendOutdated);
         return Refusal{isNewer ? friendOutdated : outdated};
     }
-    if (!matchmaker.CanJoinBattles(request.battleVersion)) {
+    // When a release ends, its battle servers accept no new battles, but players can still return.
+    if (player.search.battle == 0 && !matchmaker.CanJoinBattles(request.battleVersion)) {
         matchmaker.DropSearch(player, "OtherVersion");
         return Refusal{"OtherVersion"};
     }

@@ -135,9 +135,16 @@ TEST_CASE("a release in the middle of an evening costs no player a battle") {
                       host->version);
     }
 
-    // When the old release ends, its last battles continue. Its players then have to update.
+    // When the old release ends, its last battles continue, also for players who close the app. They
+    // have to update afterwards.
     oldHost.isStopping = true;
-    play(120);
+    play(45);
+    CHECK(!oldHost.battles.empty());
+    for (const SimulatedHost::Battle& battle : oldHost.battles)
+        for (RunPlayer& player : players)
+            if (std::ranges::count(battle.players, player.id) > 0)
+                CHECK(player.SendRequest(GetTicketRequest{}).assignment);
+    play(75);
     CHECK(oldHost.battles.empty());
     REQUIRE(failures.size() == 1);
     CHECK(failures.begin()->first == "12/34 OtherVersion");

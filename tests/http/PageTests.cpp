@@ -60,7 +60,7 @@ TEST_CASE("browsers get the page and its files, compressed and only once, but no
 }
 
 TEST_CASE("players return to a battle of the previous release with the page of that release") {
-    World world;
+    World world("9.0");  // has ended this release in the meantime
     world.folder.Write("index.html", "new");
     world.folder.Write("previous.html", "old");
     world.server.ServeFolder(world.folder.path);
@@ -82,4 +82,7 @@ TEST_CASE("players return to a battle of the previous release with the page of t
     CHECK(getPage("ann") == "old");
     CHECK(getPage("bob") == "new");  // has not entered the battle
     CHECK(getPage("") == "new");
+    // If Ann had to update first, she would get the old page again, until the battle ends.
+    CHECK(ann.SendRequest(InfoMeRequest{.isSignIn = true}).versionForce.empty());
+    CHECK(ann.GetAccount().versionForce == "9.0");
 }
