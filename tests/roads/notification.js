@@ -22,9 +22,9 @@ const allowNotifications = async (page, origin, pushService) => {
     await waitFor(() => page.evaluate(`(${hasReported})()`));
 };
 
-// Passes the message to the service worker, as browsers do, and taps the notification. Returns the address that the
-// service worker opens.
-const tapNotification = async (browser, origin, data) => {
+// Passes the message to the service worker, as browsers do, and taps the notification. Its text must contain
+// `expectedText`. Returns the address that the service worker opens.
+const tapNotification = async (browser, origin, data, expectedText) => {
     // Service workers can only be controlled from a page, so this opens an empty one.
     const attach = async targetId =>
         (await browser.send("Target.attachToTarget", {targetId, flatten: true})).sessionId;
@@ -51,7 +51,9 @@ const tapNotification = async (browser, origin, data) => {
         });
     });
     await browser.send("ServiceWorker.deliverPushMessage", {origin, registrationId, data}, page);
-    console.log(await evaluate(async () => (await notification).body));
+    const text = await evaluate(async () => (await notification).body);
+    console.log("The notification reads: " + text);
+    if (!text.includes(expectedText)) throw new Error("The notification does not contain: " + expectedText);
     return evaluate(async () => {
         // Chromium lets a service worker open a page only after a real tap.
         const address = new Promise(resolve => clients.openWindow = resolve);
@@ -62,7 +64,7 @@ const tapNotification = async (browser, origin, data) => {
 
 // `onClosed` is called when the page is closed. Then, the game server must send a notification. Returns the address
 // that the notification opens.
-exports.closeAndTapNotification = async (page, onClosed) => {
+exports.closeAndTapNotification = async (page, expectedText, onClosed) => {
     const {browser, targetId} = page, {origin} = new URL(page.address);
     const pushService = await new PushService().start();
     await allowNotifications(page, origin, pushService);
@@ -70,7 +72,7 @@ exports.closeAndTapNotification = async (page, onClosed) => {
     await waitFor(async () =>
         (await browser.send("Target.getTargets")).targetInfos.every(target => target.targetId != targetId));
     onClosed();
-    const address = await tapNotification(browser, origin, await pushService.receive());
+    const address = await tapNotification(browser, origin, await pushService.receive(), expectedText);
     pushService.stop();
     return new URL(address, origin).href;
 };
