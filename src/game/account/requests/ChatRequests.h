@@ -59,11 +59,11 @@ struct ChatMessage {
 struct Conversation {
     std::string conversationID;
     SessionType conversationType = SessionType::Single;
-    std::string userID, groupID;  // the other player, or the guild
-    std::string showName;         // name of the other player or the guild
-    std::string faceURL;          // photo of the other player or image of the guild
-    std::int32_t unreadCount = 0;
-    std::string latestMsg;  // a ChatMessage as JSON, or empty
+    std::string userID, groupID;   // the other player, or the guild
+    std::string showName;          // name of the other player or the guild
+    std::string faceURL;           // photo of the other player or image of the guild
+    std::int32_t unreadCount = 0;  // number of unread messages, including invitations
+    std::string latestMsg;         // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
     // Sort key, see Conversations. 0 if the host app in which the game runs manages the chat, and
