@@ -15,3 +15,8 @@ void LeaveTeam(GameServer& server, std::int32_t player);
 // ID, and the ticket of the search if the player has started one for both.
 void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key,
                          const std::string& ticket = {});
+
+// What NoticeQueue::QueueAlert gets if a friend has joined the player's team.
+inline constexpr const char* teamAlert = "team";
+// Notifies the player's phones that the companion has joined the team, unless it has ended.
+void SendTeamNotification(GameServer& server, std::int32_t player);

@@ -63,12 +63,13 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     listener.unconfirmedNotices.push_back(std::move(notice));
 }
 
-// If the notice is an alert to a new message, the player's phone shows a notification. Returns
+// If the notice is an alert, the player's phone shows a notification. Returns
 // false for all other notices.
 bool NoticeQueue::NotifyPhone(std::int32_t player, const Notice& notice) {
     if (notice.key != NoticeKey::push) return false;
-    server.Defer([this, player, conversation = notice.data] {
-        SendUnreadNotification(server, player, conversation);
+    server.Defer([this, player, subject = notice.data] {
+        subject == teamAlert ? SendTeamNotification(server, player)
+                             : SendUnreadNotification(server, player, subject);
     });
     return true;
 }

@@ -25,12 +25,13 @@ public:
     void QueueChatChangeNotice(std::int32_t player, std::int64_t change) {
         unsentNotices.push_back({player, {}, change});
     }
-    // Alerts a player to a new message in a conversation. Players who are online get a notice. If
-    // their client does not confirm it soon, or is hidden by then, their phone shows a
-    // notification. Phones of players who are offline show it at once.
-    void QueueAlert(std::int32_t player, const std::string& conversation) {
+    // Alerts a player to a new message in a conversation, or to a friend who has joined their team
+    // (`subject` is `teamAlert`). Players who are online get a notice. If their client does not
+    // confirm it soon, or is hidden by then, their phone shows a notification. Phones of players
+    // who are offline show it at once.
+    void QueueAlert(std::int32_t player, const std::string& subject) {
         EnsureQueue(player);
-        QueueNotice(player, {.key = NoticeKey::push, .data = conversation});
+        QueueNotice(player, {.key = NoticeKey::push, .data = subject});
     }
     bool HasUnsentNotices() const { return !unsentNotices.empty(); }
     void SendQueuedNotices();

@@ -12,9 +12,9 @@
 class GameServer;
 
 struct PushNotification {
-    std::string text;  // names who has written
-    // The chat that opens when the player taps the notification: the ID of a friend, or `guild`. A
-    // notification replaces an older one with the same target.
+    std::string text;  // names who has written or joined the player's team
+    // The chat that opens when the player taps the notification: the ID of a friend, or `guild`.
+    // `team` only shows the game. A notification replaces an older one with the same target.
     std::string target;
     RECORD(PushNotification, text, target)
 };

@@ -143,3 +143,16 @@ TEST_CASE("notifications: friends whose game is closed can be invited if their p
           std::vector{"ann: 一起玩吗？ " + std::to_string(test.ann.id) + " for ten minutes"});
     CHECK(test.bob.GetRefusal(InviteAcceptRequest{std::to_string(test.ann.id), 0, invite}) == "");
 }
+
+TEST_CASE(
+    "notifications: players who wait in another app learn that a friend has joined the team") {
+    FriendWithPhone test;
+    test.PollAsBob(false);
+    const std::string invite = std::to_string(test.bob.SendRequest(InviteCreateRequest{}).id);
+    const std::string bob = std::to_string(test.bob.id);
+    CHECK(test.ann.GetRefusal(InviteAcceptRequest{bob, 0, invite}) == "");
+    CHECK(test.TakeNotifications().empty());
+    test.PollAsBob(true);
+    CHECK(test.TakeNotifications() ==
+          std::vector<std::string>{"ann加入了小队！ team for ten minutes"});
+}

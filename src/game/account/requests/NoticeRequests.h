@@ -16,8 +16,8 @@ inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
 inline constexpr const char* imageBan = "imageBan";
 inline constexpr const char* likeMe = "likeMe";
 inline constexpr const char* friendAdded = "friendAdded";  // sent to both friends
-// There is a new chat message in the conversation `data`. Desktop clients alert the player if they
-// are using another app.
+// There is a new chat message in the conversation `data`, or a friend has joined the player's team.
+// Desktop clients alert the player if they are using another app.
 inline constexpr const char* push = "push";
 inline constexpr const char* accountChanged = "accountChanged";
 inline constexpr const char* runBooked = "runBooked";

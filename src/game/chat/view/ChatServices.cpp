@@ -48,7 +48,7 @@ static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname
 }
 
 // Opens a chat after a tap on the notification of a new message. `target` is the ID of a friend, or
-// `guild`.
+// `guild`. For `team`, there is nothing to open: the home screen shows the friend.
 static Task<> OpenNotification(App& app, std::string target) {
     if (!co_await WaitForHome(app)) co_return;
     const std::optional<Guild> guild = app.Get<Data>().me->guild.Get();
