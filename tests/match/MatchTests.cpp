@@ -75,25 +75,6 @@ TEST_CASE("match: a player whose app was closed during a battle returns to it un
     CHECK(ann->scenes.IsCurrent("MainScene"));
 }
 
-TEST_CASE(
-    "match: if the app is too old for battles, it loads the account to find out about an update") {
-    World world;
-    int loadedAccounts = 0;
-    HttpServer proxy("127.0.0.1", 0, nullptr, [&](const HttpRequest& request, const auto& respond) {
-        if (request.path == CreateTicketRequest::path)
-            return respond(200, "application/json", R"({"code":400,"message":"OtherVersion"})");
-        if (request.path == InfoMeRequest::path) ++loadedAccounts;
-        world.server.HandleHttpRequest(request, respond);
-    });
-    BattleClient ann(world, "ann", &proxy);
-    // The account is loaded when the player signs in, and again because its day has ended.
-    REQUIRE(PlayUntil({&ann}, [&] { return loadedAccounts == 2 && ann.account.IsSynced(); }));
-    ann.matchmaking->SingleAsync();
-    REQUIRE(PlayUntil({&ann}, [&] { return !ann.matchmaking->IsMatchmaking(); }));
-    ann.WaitUntilSynced();
-    CHECK(loadedAccounts == 3);
-}
-
 TEST_CASE("match: a purchase that arrives during a battle is shown after the battle") {
     World world;
     Buyer<BattleClient> ann(world, "ann");

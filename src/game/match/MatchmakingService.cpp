@@ -115,8 +115,6 @@ void MatchmakingService::End(const char* text) {
 void MatchmakingService::Fail(std::string_view refusal) {
     if (refusal == "OtherVersion") {
         End();
-        // If the release has ended, the account says so, and the player can open the new version.
-        app.Get<Account>().RequestReload();
         return app.Get<MessageDisplay>().Alert(otherVersionText);
     }
     if (searchKind == SearchKind::Anyone || refusal.empty()) return End(matchFailedText);
