@@ -337,8 +337,9 @@ void SendUnreadNotification(GameServer& server, std::int32_t player,
         const auto latest = GetLatestMessage(unread);
         const bool isInvitation = latest && IsInvitation(*latest);
         // A guild can write hundreds of messages in an evening, and iPhones play a sound for each
-        // notification, because they do not replace the previous one.
-        constexpr int minPause = 300;  // seconds
+        // notification, because they do not replace the previous one. A friend often sends a few
+        // lines at once.
+        const int minPause = unread.groupID.empty() ? 30 : 300;  // seconds
         const bool isDue =
             isInvitation || server.database.Execute(
                                 "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND "

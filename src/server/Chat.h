@@ -29,7 +29,7 @@ void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player)
 void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
 // Sends a notification about the conversation to the player's phones, unless the player has read
-// all messages. While messages are unread, further ones lead to a notification every five minutes.
+// all messages. Further messages soon after a notification do not lead to another one.
 void SendUnreadNotification(GameServer& server, std::int32_t player, std::string_view conversation);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);

@@ -75,10 +75,10 @@ TEST_CASE("notifications: phones show messages that their player has not seen, o
     CHECK(test.TakeNotifications() == one);
     CHECK(!test.world.server.notices.IsListening(test.bob.id));
 
-    // As long as Bob does not read the message, he is notified of others every five minutes.
+    // As long as Bob does not read the message, he is notified of others every 30 seconds.
     test.WriteAsAnn();
     CHECK(test.TakeNotifications() == none);
-    test.world.server.MoveClock(301);
+    test.world.server.MoveClock(31);
     test.WriteAsAnn();
     CHECK(test.TakeNotifications() == one);
 

@@ -8,11 +8,18 @@ addToLibrary({
     InitPush__deps: ["$push"],
     InitPush: async () => {
         if (!window.PushManager) return;
+        let worker;
         try {
-            await navigator.serviceWorker.register("serviceWorker.js");
+            worker = await navigator.serviceWorker.register("serviceWorker.js");
         } catch {
             return;  // the browser does not trust the server's certificate; `ready` below stays pending
         }
+        // Players who see the game no longer need its notifications.
+        const closeNotifications = async () => {
+            if (!document.hidden) for (const notification of await worker.getNotifications()) notification.close();
+        };
+        document.addEventListener("visibilitychange", closeNotifications);
+        closeNotifications();
         // serviceWorker.js stores what the player has tapped, sometimes only after the page is visible again. If the
         // phone has taken away the graphics memory, index.html loads the page again, which then finds it.
         setInterval(async () => {
