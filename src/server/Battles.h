@@ -113,8 +113,8 @@ private:
     const std::int64_t startedAt;        // when this process started, by `clock.MonotonicSeconds`
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers
     std::vector<WaitingBattleServer> waitingBattleServers;
-    struct HostStatus {                            // what is known about a battle server
-        std::string version = GetBattleVersion();  // a guess until the battle server sends it
+    struct HostStatus {         // what is known about a battle server
+        std::string version{};  // see BattleSetupRequest::edition; empty until it is known
         // when the last BattleServerAliveRequest arrived; 0 if none has arrived lately
         std::int64_t reportedAt = 0;
         std::int64_t lastFreeAt = 0;  // when it was last waiting for a battle

@@ -122,7 +122,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
     ann.Search();
     eve.Search();
     for (int second = 0; second < 40; ++second) {  // does not count: the only server is full
-        world.server.battles.HandleAliveReport({.id = "host", .isFull = true});
+        world.ReportFullBattleServer("host");
         FakeSystem::now += 1;
         REQUIRE(!eve.IsMatched());
         REQUIRE(!ann.IsMatched());

@@ -285,7 +285,7 @@ TEST_CASE("two battle servers at the same address each get matches") {
         lobby.KeepSearching({players.back().get(), players.end()[-2].get()}, 7);
         return lobby.GetTicketStatus(*players.back(), ticket);
     };
-    lobby.server.battles.HandleAliveReport({.id = "9", .isFull = true});
+    lobby.ReportFullBattleServer();
     CHECK(keepSearching() == "created");
     lobby.server.battles.HandleAliveReport({.id = "9"});
     CHECK(keepSearching() != "created");
@@ -315,7 +315,7 @@ TEST_CASE(
     REQUIRE(lobby.receivedBattleSetups.size() == 1);
     const BattleReport failure{lobby.receivedBattleSetups[0].matchRoomId};
     SUBCASE("the other battle server is full: the first one gets a second chance") {
-        lobby.server.battles.HandleAliveReport({.id = "other", .isFull = true});
+        lobby.ReportFullBattleServer("other");
         lobby.server.battles.HandleReport(failure);
         lobby.RegisterBattleServer("failing");
         startMatch();
@@ -337,7 +337,7 @@ TEST_CASE(
 
 TEST_CASE("players do not wait long for a full battle server that has lost power") {
     MatchmakingWorld lobby;
-    lobby.server.battles.HandleAliveReport({.id = "9", .isFull = true});
+    lobby.ReportFullBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
     int seconds = 0;
@@ -349,20 +349,17 @@ TEST_CASE("players do not wait long for a full battle server that has lost power
 
 TEST_CASE("players do not wait for ever if a battle server hangs and reports that it is full") {
     MatchmakingWorld lobby;
-    const auto report = [&] {
-        lobby.server.battles.HandleAliveReport({.id = "9", .isFull = true});
-    };
     const auto findsBattle = [&] {
         const std::string ticket = lobby.ann.SearchMatch();
         lobby.bob.SearchMatch();
         lobby.KeepSearching({&lobby.ann, &lobby.bob}, 8);
         return lobby.GetTicketStatus(lobby.ann, ticket) != "created";
     };
-    report();
+    lobby.ReportFullBattleServer();
     CHECK(!findsBattle());
     for (int seconds = 0; seconds < hour; seconds += 20) {
         lobby.server.MoveClock(20);
-        report();
+        lobby.ReportFullBattleServer();
     }
     CHECK(findsBattle());
 }
@@ -370,12 +367,16 @@ TEST_CASE("players do not wait for ever if a battle server hangs and reports tha
 TEST_CASE("players wait for a battle server without a free port only if another one is running") {
     World world;
     Battles& battles = world.server.battles;
+    const std::string& version = Battles::GetBattleVersion();
     for (const char* id : {"new", "misconfigured"})
-        battles.HandleAliveReport({.id = id, .hasNoPort = true});
-    CHECK(battles.HasFreeHost(Battles::GetBattleVersion()));
-    battles.HandleAliveReport({.id = "previous"});
-    battles.HandleAliveReport({.id = "new", .hasNoPort = true});
-    CHECK(!battles.HasFreeHost(Battles::GetBattleVersion()));
+        battles.HandleAliveReport({.id = id, .hasNoPort = true, .edition = version});
+    CHECK(battles.HasFreeHost(version));
+    // Players do not wait for a full battle server of another release. Version 1.4.0 does not
+    // report its version.
+    battles.HandleAliveReport({.id = "previous", .isFull = true});
+    CHECK(battles.HasFreeHost(version));
+    battles.HandleAliveReport({.id = "new", .hasNoPort = true, .edition = version});
+    CHECK(!battles.HasFreeHost(version));
 }
 
 TEST_CASE("friends do not wait longer for a busy server than strangers who came later") {

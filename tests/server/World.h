@@ -54,6 +54,11 @@ struct World {
         server.battles.RegisterBattleServer({.address = "127.0.0.9", .edition = version, .id = id},
                                             receiveBattle, [this] { return isBattleServerAlive; });
     }
+    // Reports that this battle server has no time for further battles.
+    void ReportFullBattleServer(const std::string& id = "9") {
+        server.battles.HandleAliveReport(
+            {.id = id, .isFull = true, .edition = Battles::GetBattleVersion()});
+    }
     std::vector<BattleSetup> receivedBattleSetups;
     bool isBattleServerAlive = true;
 
