@@ -63,8 +63,8 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     listener.unconfirmedNotices.push_back(std::move(notice));
 }
 
-// If the notice is an alert, the player's phone shows a notification. Returns
-// false for all other notices.
+// If the notice is an alert (see QueueAlert), sends it to the player's phones. Returns false for
+// all other notices.
 bool NoticeQueue::NotifyPhone(std::int32_t player, const Notice& notice) {
     if (notice.key != NoticeKey::push) return false;
     server.Defer([this, player, subject = notice.data] {

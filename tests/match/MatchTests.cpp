@@ -415,8 +415,8 @@ TEST_CASE(
             ann.SendRequest(BattleServerAliveRequest{"hosts", serverId});
         return getStatusOfBob();
     };
-    // An older battle server does not report that it is alive. Another server at the same address
-    // does.
+    // Before its first report, a battle server cannot fall silent. Reports of another one at the
+    // same address do not count.
     CHECK(waitWithReports("another") == FriendStatus::Result);
     CHECK(waitWithReports("9") == FriendStatus::Result);
     world.server.MoveClock(31);

@@ -2,7 +2,6 @@
 #include <future>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <string>
 
 #include "engine/core/Settings.h"

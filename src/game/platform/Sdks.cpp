@@ -56,7 +56,7 @@ void PushClient::TurnOnPush() {
 void PushClient::SendClientId() {
     if (!mustSendClientId || hasUpdateClientId || clientId.empty()) return;
     hasUpdateClientId = true;
-    if (!clientId.empty()) app.Get<Api>().SendInBackground<SetPushClientIdRequest>(clientId);
+    app.Get<Api>().SendInBackground<SetPushClientIdRequest>(clientId);
 }
 
 void PushClient::OnReceiveClientId(const std::string& id) {
