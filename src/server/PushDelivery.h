@@ -46,7 +46,7 @@ private:
     class Transfer;
     struct PushService {
         std::deque<PushMessage> waitingMessages;
-        int transferCount = 0;
+        std::size_t transferCount = 0;
         std::string authorization;  // see PushKey::CreateAuthorization
         std::time_t tokenExpiresAt = 0;
     };

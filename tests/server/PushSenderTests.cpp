@@ -1,5 +1,8 @@
 #include <arpa/inet.h>
 
+#include <deque>
+#include <thread>
+
 #include "server/OwnerCommands.h"
 #include "server/PublicAddress.h"
 #include "tests/server/World.h"
@@ -40,13 +43,18 @@ TEST_CASE("notifications: a phone belongs to the player who has used it last") {
     CHECK(!sender.HasPhone(eve.id));
 }
 
-TEST_CASE("notifications: a push service that does not respond delays nobody") {
+TEST_CASE("notifications: push services that do not respond delay nobody") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    CannedServer silentService({}), otherService({CannedServer::MakeResponse("", "410 Gone")});
-    ReportPhone(ann, silentService.Address() + "/1");
+    std::deque<CannedServer> silentServices;
+    for (int i = 0; i < 8; ++i) {
+        silentServices.emplace_back(std::vector<std::string>{});
+        ReportPhone(ann, silentServices.back().Address() + "/1");
+    }
+    CannedServer otherService({CannedServer::MakeResponse("", "410 Gone")});
     ReportPhone(bob, otherService.Address() + "/2");
-    for (int i = 0; i < 200; ++i) world.server.pushSender.Send(ann.id, {"bob", "guild"});
+    for (int i = 0; i < 1'000; ++i) world.server.pushSender.Send(ann.id, {"bob", "guild"});
+    while (silentServices.front().ReceivedRequests().empty()) std::this_thread::yield();
     world.server.pushSender.Send(bob.id, {"ann", std::to_string(ann.id)});
     // The other service reports that the phone no longer accepts notifications.
     while (world.server.pushSender.HasPhone(bob.id)) world.server.pushSender.Update();
