@@ -340,11 +340,13 @@ void SendUnreadNotification(GameServer& server, std::int32_t player,
         // notification, because they do not replace the previous one. A friend often sends a few
         // lines at once.
         const int minPause = unread.groupID.empty() ? 30 : 300;  // seconds
-        const bool isDue =
-            isInvitation || server.database.Execute(
-                                "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND "
-                                "conversation = ?3 AND notifiedAt NOT BETWEEN ?1 - ?4 AND ?1",
-                                server.clock.Now(), player, conversation, minPause) > 0;
+        const bool isDue = isInvitation
+                               ? TryConsumeNoticeLimit(server, NoticeKey::invite,
+                                                       ParsePlayerOrGuildId(latest->sendID), player)
+                               : server.database.Execute(
+                                     "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND "
+                                     "conversation = ?3 AND notifiedAt NOT BETWEEN ?1 - ?4 AND ?1",
+                                     server.clock.Now(), player, conversation, minPause) > 0;
         if (!isDue) continue;
         server.pushSender.Send(player,
                                {.text = GetNotificationText(unread),

@@ -16,6 +16,13 @@ void LeaveTeam(GameServer& server, std::int32_t player);
 void SendCompanionNotice(GameServer& server, std::int32_t player, const char* key,
                          const std::string& ticket = {});
 
+// Returns whether a player may send another one this kind of notice now: four at once, and then one
+// a minute. Otherwise, a modified client could keep a toast on a friend's screen, or make their
+// phone ring all the time. `key` is a constant from NoticeKey. The limit is not shared by all
+// senders: one of them would use it up.
+bool TryConsumeNoticeLimit(GameServer& server, const char* key, std::int32_t sender,
+                           std::int32_t receiver);
+
 // What NoticeQueue::QueueAlert gets if a friend has joined the player's team.
 inline constexpr const char* teamAlert = "team";
 // Notifies the player's phones that the companion has joined the team, unless it has ended.

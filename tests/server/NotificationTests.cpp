@@ -141,6 +141,12 @@ TEST_CASE("notifications: friends whose game is closed can be invited if their p
     test.ann.SendRequest(PushRequest{test.bob.id});
     CHECK(test.TakeNotifications() ==
           std::vector{"ann: 一起玩吗？ " + std::to_string(test.ann.id) + " for ten minutes"});
+    // Nobody can make a friend's phone ring all the time.
+    for (int i = 0; i < 20; ++i) {
+        test.ann.SendRequest(invitation);
+        test.ann.SendRequest(PushRequest{test.bob.id});
+    }
+    CHECK(test.TakeNotifications().size() < 5);
     CHECK(test.bob.GetRefusal(InviteAcceptRequest{std::to_string(test.ann.id), 0, invite}) == "");
 }
 
