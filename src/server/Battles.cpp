@@ -256,7 +256,9 @@ void Battles::Restore() {
     for (const auto& [text, openedAt] : server.database.Query<std::string, std::int64_t>(
              "SELECT battle, time FROM run WHERE battle != '' AND time > ? ORDER BY rowid",
              now - maxBattleSeconds)) {
-        Room& room = AddBattleRoom(records::FromJson<Room>(text));
+        auto storedRoom = records::TryFromJson<Room>(text);
+        if (!storedRoom) continue;  // the previous release has stored it in another format
+        Room& room = AddBattleRoom(std::move(*storedRoom));
         room.openedAt = monotonicNow - (now - openedAt);
         // Until it sends a report, the battle server is treated as if it had just sent one.
         hosts[room.hostId] = {

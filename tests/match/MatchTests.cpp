@@ -581,7 +581,10 @@ TEST_CASE("rewards: a run is rewarded although the game server has restarted") {
     for (int i = 0; i < 5; ++i) openBattle(world.server);
     const std::int32_t latestBattle = openBattle(world.server);
 
-    // A second game server starts with a copy of the first one's data, as after a crash.
+    // A second game server starts with a copy of the first one's data, as after a crash. It belongs
+    // to a release that stores battles in another format.
+    world.server.database.Execute("UPDATE run SET battle = '{\"port\":\"?\"}'");
+    world.server.Commit();
     const TestFolder later;
     std::filesystem::copy(world.folder.path / "data", later.path);
     GameServer again({.folder = later.path, .port = 0}, ShippedTables(), world.settings);
