@@ -135,8 +135,8 @@ TEST_CASE("a release in the middle of an evening costs no player a battle") {
                       host->version);
     }
 
-    // When the old release ends, its last battles continue, also for players who close the app. They
-    // have to update afterwards.
+    // When the old release ends, its last battles continue, also for players who close the app.
+    // They have to update afterwards.
     oldHost.isStopping = true;
     play(45);
     CHECK(!oldHost.battles.empty());
