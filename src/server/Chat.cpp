@@ -329,30 +329,36 @@ static Reply<> AlertGuild(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
+// Returns whether the player may be notified of this conversation now. If so, its next notification
+// has to wait for a while. `inviter` is the player who has sent an invitation, or 0 for a message.
+static bool TryConsumeNotification(GameServer& server, std::int32_t player,
+                                   const Conversation& conversation, std::int32_t inviter) {
+    if (inviter > 0) return TryConsumeNoticeLimit(server, NoticeKey::invite, inviter, player);
+    // A guild can write hundreds of messages in an evening, and iPhones play a sound for each
+    // notification, because they do not replace the previous one. A friend often sends a few lines
+    // at once.
+    const int minPause = conversation.groupID.empty() ? 30 : 300;  // seconds
+    return server.database.Execute(
+               "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND conversation = ?3 AND "
+               "notifiedAt NOT BETWEEN ?1 - ?4 AND ?1",
+               server.clock.Now(), player, conversation.conversationID, minPause) > 0;
+}
+
 void SendUnreadNotification(GameServer& server, std::int32_t player,
-                            std::string_view conversation) {
+                            std::string_view conversationId) {
     if (!server.pushSender.HasPhone(player)) return;
-    for (const Conversation& unread : SelectConversations(
-             server, "AND reader.conversation = ? AND unread > 0", player, conversation)) {
-        const auto latest = GetLatestMessage(unread);
-        const bool isInvitation = latest && IsInvitation(*latest);
-        // A guild can write hundreds of messages in an evening, and iPhones play a sound for each
-        // notification, because they do not replace the previous one. A friend often sends a few
-        // lines at once.
-        const int minPause = unread.groupID.empty() ? 30 : 300;  // seconds
-        const bool isDue = isInvitation
-                               ? TryConsumeNoticeLimit(server, NoticeKey::invite,
-                                                       ParsePlayerOrGuildId(latest->sendID), player)
-                               : server.database.Execute(
-                                     "UPDATE reader SET notifiedAt = ?1 WHERE player = ?2 AND "
-                                     "conversation = ?3 AND notifiedAt NOT BETWEEN ?1 - ?4 AND ?1",
-                                     server.clock.Now(), player, conversation, minPause) > 0;
-        if (!isDue) continue;
-        server.pushSender.Send(player,
-                               {.text = GetNotificationText(unread),
-                                .target = unread.userID.empty() ? "guild" : unread.userID},
-                               isInvitation ? secondsToAcceptInvite : PushSender::week);
-    }
+    const auto found = SelectConversations(server, "AND reader.conversation = ? AND unread > 0",
+                                           player, conversationId);
+    if (found.empty()) return;
+    const Conversation& conversation = found.front();
+    const auto latest = GetLatestMessage(conversation);
+    const bool isInvitation = latest && IsInvitation(*latest);
+    const std::int32_t inviter = isInvitation ? ParsePlayerOrGuildId(latest->sendID) : 0;
+    if (!TryConsumeNotification(server, player, conversation, inviter)) return;
+    server.pushSender.Send(player,
+                           {.text = GetNotificationText(conversation),
+                            .target = conversation.userID.empty() ? "guild" : conversation.userID},
+                           isInvitation ? secondsToAcceptInvite : PushSender::week);
 }
 
 // Reads a stored message. In private chats the sender's photo is replaced with their current one.

@@ -30,7 +30,8 @@ void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
 // Sends a notification about the conversation to the player's phones, unless the player has read
 // all messages. Further messages soon after a notification do not lead to another one.
-void SendUnreadNotification(GameServer& server, std::int32_t player, std::string_view conversation);
+void SendUnreadNotification(GameServer& server, std::int32_t player,
+                            std::string_view conversationId);
 
 std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 

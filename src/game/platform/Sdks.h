@@ -78,11 +78,11 @@ public:
     // Turns on notifications. The phone may ask the player for permission, so the player must know
     // what the notifications are about.
     void TurnOnPush();
-    // Turns off notifications. Call this if the player signs out, but not if they are signed out
-    // because they use another phone, too.
+    // Turns off notifications. Call this if the player signs out or has deleted the account, but
+    // not if they are signed out because they use another phone, too.
     void TurnOffPush() { pushBinding.turnOffPush(); }
-    // The player has tapped a notification of new messages by a friend (the text is the friend's
-    // ID), or in the chat of the guild (the text is `guild`).
+    // The player has tapped a notification. The text is the ID of the friend who has written,
+    // `guild` for messages in the guild's chat, or `team` if a friend has joined the team.
     Event<const std::string&> notificationTapped;
 
     // The push service of the phone calls these functions through PushBinding.
