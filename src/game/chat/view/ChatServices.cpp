@@ -93,8 +93,11 @@ void AddChatServices(App& app) {
         app.loop.Run(im,
                      SignOut(app, [](App& app) { ShowAlert(app, "你的账号在别的地方登录啦。"); }));
     });
-    im.accountDeleted.Listen(
-        im, [&app, &im] { app.loop.Run(im, SignOut(app, ShowAccountDeletionSubmitted)); });
+    auto& push = app.Get<PushClient>();
+    im.accountDeleted.Listen(im, [&app, &im, &push] {
+        push.TurnOffPush();
+        app.loop.Run(im, SignOut(app, ShowAccountDeletionSubmitted));
+    });
     app.Get<PayService>().purchaseCompleted.Listen(
         im, [&app](const IapProduct& product, auto&&...) {
             if (product.packId == PackGuildMonthlyCard)
@@ -105,7 +108,6 @@ void AddChatServices(App& app) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
             app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
     });
-    auto& push = app.Get<PushClient>();
     im.messageSent.Listen(im, [&push](const ChatMessage& message) {
         // Players who wait for a friend's answer understand why the game wants to notify them.
         if (message.groupID.empty()) push.TurnOnPush();
