@@ -35,7 +35,7 @@ TEST_CASE("endlessly repeated requests fill neither the server's disk nor its me
     CHECK(world.server.database.QueryValue<int>(
               "SELECT count(*) FROM report WHERE content = 'once'") == 1);
 
-    bob.GetNotices();
+    bob.PollNotices();
     const std::string longText(5'000, 'a');
     CHECK(ann.GetRefusal(SendCustomMessageRequest{"invite", longText, "1", bob.id}) ==
           "NoValidCard");
@@ -94,7 +94,7 @@ TEST_CASE("clients get no notice of changes that they have made themselves") {
         record.me.profile.score = 77;
         record.me.sevenDays.battleCount = winsForGift;
     });
-    ann.GetNotices();
+    ann.PollNotices();
     ann.SendRequest(UpdateBattleScoreRequest{});
     ann.SendRequest(ClaimStarGiftOfSevenRequest{});
     CHECK(ann.GetNotices().empty());
