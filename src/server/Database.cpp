@@ -310,7 +310,7 @@ static int LockDatabase(const std::string& path) {
 // Describes the state of the database file. Each change of the file also changes this text. Copying
 // programs can preserve the time of the last write (st_mtim), but not st_ctim.
 static std::string DescribeFileState(const std::string& path) {
-    struct stat file {};
+    struct stat file{};
     if (stat(path.c_str(), &file) != 0) return "";
     return std::to_string(file.st_ino) + " " + std::to_string(file.st_size) + " " +
            std::to_string(file.st_ctim.tv_sec) + "." + std::to_string(file.st_ctim.tv_nsec);

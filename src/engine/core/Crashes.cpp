@@ -60,7 +60,7 @@ static void HandleCrash(int signal) {
     constexpr int timeoutSeconds = 10;
     alarm(timeoutSeconds);
     const int out = open(reportPath.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
-    struct stat fileStatus {};
+    struct stat fileStatus{};
     if (out >= 0 && fstat(out, &fileStatus) == 0 && fileStatus.st_size < maxFileSize)
         WriteReport(out, signal);
     WriteReport(STDERR_FILENO, signal);
@@ -76,7 +76,7 @@ void InstallCrashHandler(const std::filesystem::path& file) {
     static std::string stack(stackSize, 0);
     const stack_t signalStack{.ss_sp = stack.data(), .ss_flags = 0, .ss_size = stackSize};
     sigaltstack(&signalStack, nullptr);
-    struct sigaction action {};
+    struct sigaction action{};
     action.sa_handler = HandleCrash;
     action.sa_flags = SA_ONSTACK | SA_RESETHAND | SA_NODEFER;
     for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
