@@ -346,10 +346,11 @@ static void PrepareSearch(const std::string& path) {
     const std::uintmax_t seconds = megabytes / 100;  // with a slow disk
     constexpr std::uintmax_t minSecondsToReport = 10;
     if (seconds >= minSecondsToReport)
-        std::fprintf(stderr,
-                     "The server was not stopped properly, or its database was replaced. Searching "
-                     "%s for damage (%ju MB), which can take %ju seconds\n",
-                     path.c_str(), megabytes, seconds);
+        std::fprintf(
+            stderr,
+            "%s is a copy, or its server was not stopped properly. Searching it for damage "
+            "(%ju MB), which can take %ju seconds\n",
+            path.c_str(), megabytes, seconds);
     std::ifstream(path, std::ios::binary).ignore(std::numeric_limits<std::streamsize>::max());
 }
 
