@@ -169,20 +169,21 @@ TEST_CASE("an invisible window also draws, and runs at most 60 frames per second
     CHECK(SDL_GetTicks64() - start >= 480);
 }
 
+static void SendAppEvent(Uint32 type) {
+    SDL_Event event{};
+    event.type = type;
+    SDL_PushEvent(&event);
+}
+
 TEST_CASE("the window is drawn again when the phone wakes up, even if nothing has changed") {
     App app;
     Window window(app, {"", {540, 960}, true});
     window.offscreenSpeed = 10;
     int frame = 0, drawnBeforeSleep = 0, drawnAfterSleep = 0;
-    const auto sendEvent = [](Uint32 type) {
-        SDL_Event event{};
-        event.type = type;
-        SDL_PushEvent(&event);
-    };
     app.frameEnded.Listen(window, [&] {
         ++frame;
-        if (frame == 100) sendEvent(SDL_APP_WILLENTERBACKGROUND);
-        if (frame == 200) sendEvent(SDL_APP_DIDENTERFOREGROUND);
+        if (frame == 100) SendAppEvent(SDL_APP_WILLENTERBACKGROUND);
+        if (frame == 200) SendAppEvent(SDL_APP_DIDENTERFOREGROUND);
         if (frame == 300) window.Close();
     });
     window.Run([&] {
@@ -193,6 +194,22 @@ TEST_CASE("the window is drawn again when the phone wakes up, even if nothing ha
     CHECK(drawnBeforeSleep > 0);
     CHECK(drawnBeforeSleep < 50);
     CHECK(drawnAfterSleep > 0);
+}
+
+TEST_CASE("a game that stops while the window is hidden continues when the player returns") {
+    App app;
+    Window window(app, {"", {540, 960}, true});
+    window.stopsWhileHidden = true;
+    const std::int64_t& frame = app.loop.clock.frame;
+    std::vector<std::int64_t> framesWithChange;
+    window.isPaused.Watch(window, [&](bool) { framesWithChange.push_back(frame); });
+    app.frameEnded.Listen(window, [&] {
+        if (frame == 3) SendAppEvent(SDL_APP_WILLENTERBACKGROUND);
+        if (frame == 4) SendAppEvent(SDL_APP_DIDENTERFOREGROUND);
+        if (frame == 5) window.Close();
+    });
+    window.Run([] {});
+    CHECK(framesWithChange == std::vector<std::int64_t>{0, 4, 4});  // no frame runs in between
 }
 
 TEST_CASE("game time runs at normal speed even if only 8 frames per second are drawn") {

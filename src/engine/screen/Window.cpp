@@ -138,8 +138,12 @@ void Window::RunDueFrames(SteadyClock::time_point now) {
     static constexpr int maxFramesAtOnce = 10;
     const int speed = isOffscreen ? std::max(offscreenSpeed, 1) : 1;
     isDrawingRequested = false;
-    for (int frameCount = 0;
-         isOpen && !isDrawingRequested && nextFrameTime <= now && frameCount < maxFramesAtOnce;
+    if (IsStopped()) {
+        HandlePendingEvents();  // the window may be visible again
+        nextFrameTime = now + frameDuration;
+    }
+    for (int frameCount = 0; isOpen && !IsStopped() && !isDrawingRequested &&
+                             nextFrameTime <= now && frameCount < maxFramesAtOnce;
          ++frameCount) {
         const auto frameStart = SteadyClock::now();
         app.RunFrame(Span(frameStart - lastFrameTime).count());
