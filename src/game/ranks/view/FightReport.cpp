@@ -1,6 +1,7 @@
 #include "game/ranks/view/FightReport.h"
 
 #include "game/account/IsFinalResponse.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
@@ -68,18 +69,27 @@ static Task<> ReportFightResult(StoryGuildWar& attack) {
                             [&attack] { attack.app.loop.Run(attack, ReportFightResult(attack)); });
 }
 
+static void SaveDuelResult(const StorySeasonRank& duel, bool hasWon) {
+    if (duel.app.Get<Data>().me)
+        duel.app.Get<SeasonalRankService>().SavePendingResult(hasWon, duel.MakeResultRequest());
+}
+
 // If the player was signed out during the fight, its result is not reported.
 void ReportResultWhenFightEnds(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();
     auto* attack = scene.Find<StoryGuildWar>();
     if (duel || attack) app.Get<RunEnding>().isResultDelayed = true;
-    if (duel)
+    if (duel) {
+        // Stores a victory at once: the phone may close the app before the fight ends.
+        app.Get<Fighters>().roomCleared.Listen(*duel,
+                                               [&duel = *duel] { SaveDuelResult(duel, true); });
         duel->fightEnded.Listen(*duel, [&app, &duel = *duel] {
             if (!app.Get<Data>().me) return;
-            app.Get<SeasonalRankService>().SavePendingResult(duel.hasWon, duel.MakeResultRequest());
+            SaveDuelResult(duel, duel.hasWon);
             app.loop.Run(duel, ReportFightResult(duel, app.Get<Data>().me->medal.Get()));
         });
+    }
     if (attack)
         attack->fightEnded.Listen(*attack, [&app, &attack = *attack] {
             if (!app.Get<Data>().me) return;
