@@ -96,12 +96,13 @@ void HomeIsle::Update() {
     DriftClouds();
 }
 
-// Places the camera so that the isle takes up `isleWidthFraction` of the screen's width.
+// Places the camera so that the isle takes up `isleWidthFraction` of the column's width.
 void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
     constexpr float distance = 26, tilt = 15, halfWidth = 2.95f * isleScale;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(tilt);
-    const float halfHeight = halfWidth / isleWidthFraction * imageSize.y / imageSize.x;
+    const float halfHeight =
+        halfWidth / isleWidthFraction * imageSize.y / Window::ComputeColumnWidth(imageSize);
     const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
     stage.camera.rotation = {tilt, 0, 0};
     stage.camera.eye = middle + distance * back - isleVerticalOffset * halfHeight * up;

@@ -33,8 +33,9 @@ public:
     Object& isle;  // the parent of everything that floats up and down with the isle
     PlayerPortrait& player;
     PlayerPortrait& companion;
-    // `isleWidthFraction` is the isle's width divided by the screen's. `isleVerticalOffset` is how
-    // far the isle is above the middle of the screen, in half screen heights.
+    // `isleWidthFraction` is the isle's width divided by that of the column in the middle of the
+    // screen, see Window::ComputeColumnWidth. `isleVerticalOffset` is how far the isle is above the
+    // middle of the screen, in half screen heights.
     float isleWidthFraction = 1, isleVerticalOffset = 0;
     WeakRef<const Rect> dragArea;  // dragging here rotates the player's figure; null: everywhere
 

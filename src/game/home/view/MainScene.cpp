@@ -72,7 +72,7 @@ MainScene::MainScene(Object& scene)
       tabPagesRow(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
     // leaves space for the button below the isle
-    isle.isleWidthFraction = 0.95f * ui.screenWidthPad() / ui.screenWidth;
+    isle.isleWidthFraction = 0.95f;
     isle.isleVerticalOffset = 0.03f;
     UpdatePlayerFigure();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
