@@ -16,6 +16,7 @@ static constexpr glm::vec3 companionPosition(0.75f, 0, 0.1f);
 static constexpr double floatPeriod = 4;
 // scale of the isle's models, just large enough for two figures
 static constexpr float isleScale = 0.88f;
+static constexpr float cameraDistance = 26;
 
 static Object& AddIsle(Object& object) {
     Object& isle = object.AddChild("isle");
@@ -81,9 +82,12 @@ void HomeIsle::AddClouds() {
 // Moves all clouds in the same direction, near ones faster. A cloud that leaves the picture on one
 // side comes back on the other.
 void HomeIsle::DriftClouds() {
-    // x position just outside the picture on the widest screen: clouds disappear there
-    constexpr float maxX = 11;
+    constexpr float minRange = 11, cloudRadius = 2;
     for (Transform* cloud : clouds) {
+        // x position just outside the picture: clouds disappear there
+        const float maxX =
+            std::max(minRange, halfPictureWidth * (1 + cloud->position.z / cameraDistance) +
+                                   cloudRadius * cloud->scale.x);
         float& x = cloud->position.x;
         x += 0.16f * float(app.loop.clock.DeltaTime()) * (1 - cloud->position.z / 40);
         if (x > maxX) x -= 2 * maxX;
@@ -98,15 +102,16 @@ void HomeIsle::Update() {
 
 // Places the camera so that the isle takes up `isleWidthFraction` of the column's width.
 void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
-    constexpr float distance = 26, tilt = 15, halfWidth = 2.95f * isleScale;
+    constexpr float tilt = 15, halfWidth = 2.95f * isleScale;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(tilt);
     const float halfHeight =
         halfWidth / isleWidthFraction * imageSize.y / Window::ComputeColumnWidth(imageSize);
+    halfPictureWidth = halfHeight * imageSize.x / imageSize.y;
     const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
     stage.camera.rotation = {tilt, 0, 0};
-    stage.camera.eye = middle + distance * back - isleVerticalOffset * halfHeight * up;
-    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
+    stage.camera.eye = middle + cameraDistance * back - isleVerticalOffset * halfHeight * up;
+    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / cameraDistance));
 }
 
 // Rotates the player's figure. Dragging across the whole screen turns it once around.

@@ -48,6 +48,7 @@ private:
 
     Transform& playerTransform;
     std::vector<Transform*> clouds;
+    float halfPictureWidth = 0;  // units, at the distance of the isle
     WeakRef<RunningEffect> companionSearchEffect;
     Loop::TweenId playerTurnTween = 0;
     PanGesture pan{0.01f, 1};
