@@ -1,3 +1,6 @@
+#include <unistd.h>
+
+#include "engine/core/Files.h"
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/BattleSign.h"
@@ -630,13 +633,16 @@ struct PhotoStorage {
                          std::string_view bytes = "") {
         const std::size_t query = std::min(address.find('?'), address.size());
         status = 0;
-        ServePhoto(world.server,
-                   {method, address.substr(0, query),
-                    address.substr(std::min(query + 1, address.size())), "", bytes},
-                   [&](int status, std::string_view, std::string_view responseBody) {
-                       this->status = status;
-                       this->responseBody = responseBody;
-                   });
+        HttpRequest request{method, address.substr(0, query),
+                            address.substr(std::min(query + 1, address.size())), "", bytes};
+        request.respondWithFile = [this](int descriptor, std::string_view) {
+            status = 200;
+            responseBody = GetFileContent("/proc/self/fd/" + std::to_string(descriptor));
+            close(descriptor);
+        };
+        ServePhoto(world.server, request, [this](int status, std::string_view, std::string_view) {
+            this->status = status;
+        });
         while (status == 0) world.server.Poll();  // another thread scales uploaded photos
         return status;
     }
