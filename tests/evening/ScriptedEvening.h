@@ -94,12 +94,18 @@ struct ScriptedEvening : TwoPhones {
         return loss.delivery;
     }
 
-    // Searches, and waits in the battle for the companion. Returns false if the search fails or the
-    // companion does not come.
+    // Searches, and waits in the battle for the companion. Returns false if the search ends without
+    // a battle or the companion does not come.
     static Task<bool> MeetCompanion(ScriptedEvening* evening, TestPhone* who,
                                     void (*search)(TestPhone&)) {
         search(*who);
-        if (!co_await who->WaitUntilShown([who] { return who->IsInBattle(); })) co_return false;
+        // If not, the friend starts the search for both players.
+        const bool hasStarted = who->matchmaking->IsMatchmaking();
+        co_await Until(who->app.loop, [=] {
+            const bool isIdle = who->matchmaking && !who->matchmaking->IsMatchmaking();
+            return who->IsInBattle() || (hasStarted && isIdle);
+        });
+        if (!who->IsInBattle()) co_return false;
         const double latest = who->Now() + BattleData::timeWaitForFriend;
         const auto haveMet = [evening] {
             const TestPhone &ann = evening->ann, &bob = evening->bob;
