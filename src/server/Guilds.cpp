@@ -93,7 +93,6 @@ void AddGuildContribution(GameServer& server, PlayerRecord& player) {
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
     player.guild = {.user = player.Id(), .guildId = guild, .joinAt = server.clock.Now()};
-    player.isAnnounced = false;
     // the last attack was for the previous guild, so it has no meaning in the new one
     player.attack = {};
     // Save this now, because later code in the same request counts the members with SQL.
@@ -385,6 +384,8 @@ static Reply<GuildApplyResponse> ApproveGuildApplication(GameServer& server,
     server.notices.QueueNotice(player->Id(),
                                {.key = NoticeKey::groupApplicationAccepted,
                                 .data = records::ToJson(*FindGuild(server.database, guild->id))});
+    // The clients of the other members reload the guild when they receive this message.
+    PostGuildSystemMessage(server, guild->id, ContentType::memberEntered, *player);
     server.database.Execute("UPDATE guildApply SET status = ?, updatedAt = ? WHERE id = ?",
                             static_cast<int>(GuildApplyStatus::Approved), server.clock.Now(),
                             request.applyId);
@@ -399,15 +400,9 @@ static Reply<BasicClass> CountNewGuildApplications(GameServer& server, const Pla
         caller.guild.guildId, request.lastApplyId, static_cast<int>(GuildApplyStatus::Pending)))};
 }
 
-// Announces a new member in the guild's chat, but only once.
-static Reply<> AnnounceNewGuildMember(GameServer& server, const PlayerRecord& caller,
-                                      const GroupJoinSendMessageRequest& request) {
-    PlayerRecord* newMember = server.players.FindForUpdate(request.userIdJoined);
-    if (!newMember || caller.guild.guildId < 1 || newMember->guild.guildId != caller.guild.guildId)
-        return Refusal{"UserNotInThisGuild"};
-    if (!std::exchange(newMember->isAnnounced, true))
-        PostGuildSystemMessage(server, caller.guild.guildId, ContentType::memberEntered,
-                               *newMember);
+// Does nothing: ApproveGuildApplication has already announced the new member.
+static Reply<> AnnounceNewGuildMember(GameServer&, const PlayerRecord&,
+                                      const GroupJoinSendMessageRequest&) {
     return Ok{};
 }
 

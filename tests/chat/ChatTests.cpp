@@ -327,8 +327,6 @@ TEST_CASE("only members of a guild can use its chat") {
     REQUIRE(ann.Await(ann.api.Call<GuildApplyApproveRequest>(application)));
     bob.WaitFor(
         [&] { return bob.data.me->guild.Get() && bob.data.me->guild.Get()->id == guild.id; });
-    for (int i = 0; i < 3; ++i)  // repeated, but the guild is notified only once
-        REQUIRE(ann.Await(ann.api.Call<GroupJoinSendMessageRequest>(bob.GetUserId())));
 
     ChatMessage hello = ann.im.CreateMessage("", std::to_string(guild.id));
     hello.textElem = TextElem{"欢迎"};
@@ -377,11 +375,8 @@ TEST_CASE("only members of a guild can use its chat") {
     world.server.MoveClock(100);
     ann.WaitFor([&] { return !world.server.notices.IsListening(cleo.GetUserId()); });
     REQUIRE(ann.Await(ann.api.Call<GuildApplyApproveRequest>(applied.data.guildApply.id)));
-    ann.api.SendInBackground<GroupJoinSendMessageRequest>(cleo.GetUserId());
-    cleo.WaitFor([&] {
-        ann.Frame();
-        return cleo.data.me->guild.Get() && cleo.data.me->guild.Get()->id == guild.id;
-    });
+    cleo.WaitFor(
+        [&] { return cleo.data.me->guild.Get() && cleo.data.me->guild.Get()->id == guild.id; });
 }
 
 TEST_CASE(

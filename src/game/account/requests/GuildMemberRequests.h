@@ -64,7 +64,9 @@ struct GuildApplyUnreadCountRequest {
     RECORD(GuildApplyUnreadCountRequest, lastApplyId)
 };
 
-struct GroupJoinSendMessageRequest {  // announces a new member in the guild's chat
+// Clients up to version 1.5.0 ask for the announcement of a new member. Now the game server makes it
+// itself.
+struct GroupJoinSendMessageRequest {
     static constexpr std::string_view path = "/api/guild/apply/message";
     using Data = NoData;
     std::int32_t userIdJoined = 0;
