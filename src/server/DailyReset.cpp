@@ -42,7 +42,11 @@ void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable&
     StructMe& me = player.me;
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
-    player.day = {.end = TimeStampToEndOfDay(now)};
+    // The player may still see these enemies, and can challenge them until they search again.
+    player.day = {.end = TimeStampToEndOfDay(now),
+                  .enemies = std::move(player.day.enemies),
+                  .enemiesFor = player.day.enemiesFor,
+                  .areEnemiesOutdated = true};
     UnlockNextGift(me.sevenDays);
     ResetRankedSeason(player, GetSeasonAt(now).id);
     player.seasonalRank.battle = player.seasonalRank.task = 0;

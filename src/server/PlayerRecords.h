@@ -21,12 +21,13 @@ struct PlayerDay {              // what a player has done since the start of the
     std::int32_t snowballWins = 0;
     std::vector<std::int32_t> enemies;  // players whom this one can challenge to a ranked duel
     std::int32_t enemiesFor = 0;        // the player's equipment score when `enemies` were chosen
+    bool areEnemiesOutdated = false;    // whether `enemies` were chosen on an earlier day
     bool hasDuelReward = false;  // whether the player has claimed the daily reward for won duels
     std::int32_t contributions = 0;  // how often the player has contributed to the guild's reward
     bool hasAttackedGuild = false;
     std::int32_t reports = 0;  // number of complaints that the player has made about others
-    RECORD(PlayerDay, end, gemCases, snowballWins, enemies, enemiesFor, hasDuelReward,
-           contributions, hasAttackedGuild, reports)
+    RECORD(PlayerDay, end, gemCases, snowballWins, enemies, enemiesFor, areEnemiesOutdated,
+           hasDuelReward, contributions, hasAttackedGuild, reports)
 };
 
 // The latest ranked duel that a player has started.

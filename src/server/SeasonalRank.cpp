@@ -116,6 +116,7 @@ static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     }
     caller.day.enemies.clear();
     caller.day.enemiesFor = GetEquipScore(server.tables, caller.me);
+    caller.day.areEnemiesOutdated = false;
     for (const auto& [distance, enemy] : byDistance)
         if (std::ssize(caller.day.enemies) < enemyCount) caller.day.enemies.push_back(enemy);
 }
@@ -130,7 +131,8 @@ static bool HasImprovedEquipment(const GameServer& server, const PlayerRecord& c
 static Reply<SeasonalRankEnemyRsp> LoadDuelEnemies(GameServer& server, PlayerRecord& caller,
                                                    const LoadSeasonalRanksMatchedRequest&) {
     std::erase_if(caller.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
-    if (caller.day.enemies.empty() || HasImprovedEquipment(server, caller))
+    if (caller.day.enemies.empty() || caller.day.areEnemiesOutdated ||
+        HasImprovedEquipment(server, caller))
         ChooseDuelEnemies(server, caller);
     SeasonalRankEnemyRsp response;
     for (const std::int32_t id : caller.day.enemies)

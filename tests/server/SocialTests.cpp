@@ -536,6 +536,19 @@ TEST_CASE(
     CHECK(PlayRankedDuel(ann, bob.id, 0, 1) == "");
 }
 
+TEST_CASE("a player can still challenge opponents who were offered on the previous day") {
+    World world;
+    TestPlayer ann(world, "ann"), bob(world, "bob");
+    const auto countOpponents = [&] {
+        return ann.SendRequest(LoadSeasonalRanksMatchedRequest{}).infoEnemies.size();
+    };
+    REQUIRE(countOpponents() == 1);
+    const TestPlayer eve(world, "eve");
+    world.server.MoveClock(day);
+    SUBCASE("the player starts the duel") { CHECK(PlayRankedDuel(ann, bob.id, 0, 1) == ""); }
+    SUBCASE("the player searches again, and gets new opponents") { CHECK(countOpponents() == 2); }
+}
+
 TEST_CASE(
     "a beginner is not offered experienced players as duel opponents, even poorly equipped ones") {
     World world;
