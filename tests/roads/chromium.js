@@ -1,6 +1,6 @@
 // Starts Chromium, which shows the game's page like a phone, and controls it with the DevTools protocol.
-const {spawn} = require("child_process"), {EventEmitter, once} = require("events");
-const fs = require("fs"), path = require("path");
+const {spawn} = require("child_process"), {once} = require("events");
+const fs = require("fs"), path = require("path"), {GamePage, getPreparation} = require("./page.js");
 
 exports.Browser = class {
     pages = new Map();  // by session
@@ -48,15 +48,15 @@ exports.Browser = class {
         const {targetId} = await this.send("Target.createTarget", {url: "about:blank"});
         const {sessionId} = await this.send("Target.attachToTarget", {targetId, flatten: true});
         const [width, height] = size.split("x").map(Number);
-        const page = new Page(this, {targetId, sessionId, width, height, road: path.basename(drive)});
+        const page = new Page({browser: this, targetId, sessionId, width, height, road: path.basename(drive)});
         this.pages.set(sessionId, page);
         await page.send("Emulation.setDeviceMetricsOverride", {width, height, deviceScaleFactor: 1, mobile: true});
         await page.send("Emulation.setTouchEmulationEnabled", {enabled: true});
         for (const domain of ["Runtime", "Page", "Inspector"]) await page.send(domain + ".enable");
         await page.send("Runtime.addBinding", {name: "sendCommand"});
         await page.send("Page.setInterceptFileChooserDialog", {enabled: true});
-        const values = JSON.stringify([page.road, process.env.DREAM_GameSpeed ?? "1"]);
-        await page.send("Page.addScriptToEvaluateOnNewDocument", {source: `(${preparePage})(...${values})`});
+        const source = getPreparation(page.road) + `(${leaveNotificationsOpen})()`;
+        await page.send("Page.addScriptToEvaluateOnNewDocument", {source});
         const address = new URL(link);
         if (isWeekLater !== undefined)
             await page.send("Storage.clearDataForOrigin", {origin: address.origin, storageTypes: "local_storage"});
@@ -83,35 +83,18 @@ exports.Browser = class {
     }
 };
 
-// Runs in the page before the game starts.
-const preparePage = (road, speed) => {
-    addEventListener("DOMContentLoaded", () => {
-        if (!globalThis.Module) return;  // the player has left the game
-        Module.preRun = [Module.preRun ?? []].flat().concat(() => {
-            FS.writeFile(road, "");
-            ENV.DREAM_GameSpeed = speed;
-        });
-        // Chromium cannot ask the player for permission here, and has no push service. notification.js answers.
-        const leaveOpen = (object, name) => object[name] = options => new Promise(answer =>
-            globalThis[name] = {options, answer, isTouched: navigator.userActivation.isActive});
-        leaveOpen(Notification, "requestPermission");
-        leaveOpen(PushManager.prototype, "subscribe");
-    });
-    globalThis.pendingCommandCount = 0;
-    globalThis.control = (...command) => {  // ScriptInput.js explains this
-        ++pendingCommandCount;
-        sendCommand(JSON.stringify(command));
-    };
+// Runs in the page before the game starts. Chromium cannot ask the player for permission here, and has no push
+// service. notification.js answers.
+const leaveNotificationsOpen = () => {
+    if (!globalThis.PushManager) return;  // the player has left the game
+    const leaveOpen = (object, name) => object[name] = options => new Promise(answer =>
+        globalThis[name] = {options, answer, isTouched: navigator.userActivation.isActive});
+    leaveOpen(Notification, "requestPermission");
+    leaveOpen(PushManager.prototype, "subscribe");
 };
 
-// A tab with the game. It emits "waiting" when the game has executed all lines of the road or found a mistake.
-class Page extends EventEmitter {
-    constructor(browser, properties) {
-        super();
-        Object.assign(this, {browser, isWaiting: false, ...properties});
-        this.on("waiting", () => this.isWaiting = true);
-    }
-
+// A tab with the game.
+class Page extends GamePage {
     send(method, params) {
         return this.browser.send(method, params, this.sessionId);
     }
@@ -124,42 +107,14 @@ class Page extends EventEmitter {
         return (await this.send("Runtime.evaluate", {expression, returnByValue: true})).result.value;
     }
 
-    // Plays this text as a road. Lines at its start that the game has played before are left out.
-    async play(text) {
+    async waitUntilPlayed() {
         while (!this.isWaiting) await once(this, "waiting");
-        this.isWaiting = false;
-        await this.evaluate(`FS.writeFile(${JSON.stringify(this.road)}, ${JSON.stringify(text)})`);
-        await once(this, "waiting");
-        const played = await this.evaluate(`FS.readFile(${JSON.stringify(this.road)}, {encoding: "utf8"})`);
-        if (played !== text) throw new Error("The page was loaded again before the end of the road");
-    }
-
-    // Returns what the command `dump` of roads writes about each visible element.
-    async getElements() {
-        for (;;) {
-            this.dumpCount = (this.dumpCount ?? 0) + 1;
-            try {
-                await this.play(`# ${this.dumpCount}\ndump elements`);
-                const lines = await this.evaluate('FS.readFile("elements", {encoding: "utf8"})');
-                return lines.trim().split("\n").map(JSON.parse);
-            } catch {}  // the page was loaded again
-        }
-    }
-
-    // Returns the name and the content (in base64) of each file that the road has written.
-    readFiles() {
-        const read = () => FS.readdir("/").filter(name => /\.(png|json)$/.test(name)).map(name =>
-            [name, btoa(Array.from(FS.readFile(name), byte => String.fromCharCode(byte)).join(""))]);
-        return this.evaluate(`(${read})()`);
     }
 
     // The functions below handle events of the DevTools protocol.
 
     "Runtime.consoleAPICalled"({type, args}) {
-        const text = args.map(arg => arg.value ?? arg.description).join(" ");
-        if (text.includes("continues when you change this file")) this.emit("waiting");
-        else (type === "log" ? process.stdout : process.stderr).write(text + "\n");
-        if (text.includes(" error [GAME]")) throw new Error("The game has reported an error");
+        this.handleOutput(type, args.map(arg => arg.value ?? arg.description).join(" "));
     }
     "Runtime.exceptionThrown"({exceptionDetails}) {
         throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
