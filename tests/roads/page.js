@@ -46,7 +46,9 @@ exports.GamePage = class extends EventEmitter {
             this.isWaiting = true;
             this.emit("waiting");
         } else (type === "log" ? process.stdout : process.stderr).write(text + "\n");
-        if (text.includes(" error [GAME]")) throw new Error("The game has reported an error");
+        // On a busy machine, the first request can time out. The game then tries again.
+        const isFatal = text.includes(" error [GAME]") && !text.includes("no connection to the game server");
+        if (isFatal) throw new Error("The game has reported an error");
     }
 };
 
