@@ -41,6 +41,9 @@ public:
 
 private:
     class PlayerConnection;
+    struct Traffic {
+        int bytes = 0, datagrams = 0;
+    };
 
     void RunLoop(const std::stop_token& stop);
     void AddNewPlayers();
@@ -52,5 +55,7 @@ private:
     std::vector<std::unique_ptr<PlayerConnection>> newPlayers;
     // Only used by the thread. The keys are user IDs.
     std::map<std::int32_t, std::unique_ptr<PlayerConnection>> players;
+    // What each player has sent in this second, also over previous connections.
+    std::map<std::int32_t, Traffic> trafficInSecond;
     std::jthread thread;
 };
