@@ -136,6 +136,9 @@ TlsConnections::Context TlsConnections::CreateContext() const {
     // Return to the event loop after each message of the protocol. Otherwise a client that keeps
     // asking for new keys could keep the thread busy.
     SSL_CTX_clear_mode(tls, SSL_MODE_AUTO_RETRY);
+    // Handshakes take up time of the thread that handles all requests. All browsers support these
+    // two key exchanges. By default, clients can choose others that cost up to 100 times as much.
+    SSL_CTX_set1_groups_list(tls, "X25519:P-256");
     // Without this function, OpenSSL would ask for the password of an encrypted key on the
     // terminal.
     SSL_CTX_set_default_passwd_cb(tls, [](char*, int, int, void*) { return 0; });
