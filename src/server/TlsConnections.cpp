@@ -17,6 +17,7 @@
 
 #include "engine/core/Files.h"
 #include "engine/core/Logger.h"
+#include "server/ClientAddress.h"
 
 // Maximum time until a handshake is finished, or until an encrypted record has arrived completely.
 static constexpr std::chrono::seconds receiveTimeout{60};
@@ -39,11 +40,13 @@ int TlsConnections::GetOwnerIndex() {
     return index;
 }
 
-TlsConnections::TlsConnections(std::filesystem::path certificateFile, std::filesystem::path keyFile)
+TlsConnections::TlsConnections(std::filesystem::path certificateFile, std::filesystem::path keyFile,
+                               int maxHandshakeBurst)
     : certificateFile(std::move(certificateFile)),
       keyFile(std::move(keyFile)),
       filesContent(ReadFiles()),
-      context(CreateContext()) {}
+      context(CreateContext()),
+      handshakeLimiter(maxHandshakeBurst) {}
 
 std::string TlsConnections::ReadFiles() const {
     for (const auto& file : {certificateFile, keyFile})
@@ -159,7 +162,7 @@ TlsConnections::Context TlsConnections::CreateContext() const {
     return newContext;
 }
 
-// OpenSSL calls this before and after it reads from a socket, and fails if the result is negative.
+// OpenSSL calls this before and after it uses a socket. Reading fails if the result is negative.
 // Checks the first bytes after the header of a client's hello: the type and the length of the
 // message.
 static long CheckStartOfHello(BIO* socket, int operation, const char* data, std::size_t, int, long,
@@ -173,15 +176,35 @@ static long CheckStartOfHello(BIO* socket, int operation, const char* data, std:
     return isValid ? result : -1;
 }
 
-// Closes the connection if a client's hello is longer than those of real clients, because OpenSSL
-// would reserve 150 KB for it before it arrives. `recordType` is the type of a record whose header
-// has just arrived.
-static void CheckHello(SSL* connection, unsigned char recordType) {
+// Like CheckStartOfHello, but always lets reading fail. Other operations must succeed: libevent
+// needs them to close the socket.
+static long FailToRead(BIO*, int operation, const char*, std::size_t, int, long, int result,
+                       std::size_t*) {
+    return operation == (BIO_CB_READ | BIO_CB_RETURN) ? -1 : result;
+}
+
+// Returns false if the client's network has started too many handshakes. Does not limit clients on
+// this machine, such as a reverse proxy.
+bool TlsConnections::TryCountHandshake(int socket) {
+    const std::string address = GetAddressOf(socket, getpeername);
+    const auto hundredths = SteadyClock::now().time_since_epoch() / std::chrono::milliseconds(10);
+    return address == GetAddressOf(socket, getsockname) ||
+           handshakeLimiter.TryConsumeLimit(GetNetworkOf(address), hundredths);
+}
+
+// Closes the connection before the expensive part of the handshake if the client's network has
+// started too many. Also closes it if a client's hello is longer than those of real clients,
+// because OpenSSL would reserve 150 KB for it before it arrives. `recordType` is the type of a
+// record whose header has just arrived.
+void TlsConnections::CheckHello(SSL* connection, unsigned char recordType) {
     // With TLS 1.3, the server can ask for a second hello. All other records then have another
     // type.
     const bool isSecondHello =
         SSL_get_state(connection) == TLS_ST_EARLY_DATA && recordType == SSL3_RT_HANDSHAKE;
-    if (SSL_get_state(connection) == TLS_ST_BEFORE || isSecondHello)
+    const bool isFirstHello = SSL_get_state(connection) == TLS_ST_BEFORE;
+    if (isFirstHello && !TryCountHandshake(SSL_get_fd(connection)))
+        BIO_set_callback_ex(SSL_get_rbio(connection), FailToRead);
+    else if (isFirstHello || isSecondHello)
         BIO_set_callback_ex(SSL_get_rbio(connection), CheckStartOfHello);
 }
 
@@ -189,10 +212,11 @@ static void CheckHello(SSL* connection, unsigned char recordType) {
 void TlsConnections::OnMessage(int isSent, int, int contentType, const void* data, std::size_t,
                                SSL* connection, void* self) {
     if (isSent || contentType != SSL3_RT_HEADER) return;
+    auto* tls = static_cast<TlsConnections*>(self);
     if (SSL_is_init_finished(connection))
-        static_cast<TlsConnections*>(self)->readyConnections[connection] = SteadyClock::now();
+        tls->readyConnections[connection] = SteadyClock::now();
     else
-        CheckHello(connection, *static_cast<const unsigned char*>(data));
+        tls->CheckHello(connection, *static_cast<const unsigned char*>(data));
 }
 
 bufferevent* TlsConnections::CreateConnection(event_base* eventBase) {

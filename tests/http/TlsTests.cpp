@@ -174,6 +174,33 @@ TEST_CASE("a client's hello may arrive in two parts, but must still not be too l
     }
 }
 
+TEST_CASE("networks that start too many handshakes are refused, and others are not") {
+    const TestFolder folder;
+    CreateCertificate(folder);
+    constexpr int maxHandshakeBurst = 0;
+    TlsConnections connections(folder.path / "certificate.pem", folder.path / "certificate-key.pem",
+                               maxHandshakeBurst);
+    HttpServer server("127.0.0.1", 0, &connections,
+                      [](const auto&, const auto& respond) { respond(200, "text/plain", ""); });
+    const auto countOpenFiles = [] {
+        return std::distance(fs::directory_iterator("/proc/self/fd"), {});
+    };
+    const auto openFilesBefore = countOpenFiles();
+    const auto exchange = std::async(std::launch::async, [&] {
+        // There is no limit for clients on the server's machine.
+        Connection stranger(server.Port(), "127.0.0.2"), phone(server.Port());
+        for (Connection* connection : {&stranger, &phone}) connection->Encrypt();
+        CHECK(stranger.Post(InfoMeRequest{}).empty());
+        CHECK(!phone.Post(InfoMeRequest{}).empty());
+    });
+    while (exchange.wait_for(std::chrono::seconds(0)) != std::future_status::ready) server.Poll();
+    for (int tries = 0; tries < 10'000 && countOpenFiles() > openFilesBefore; ++tries) {
+        server.Poll();
+        usleep(1'000);
+    }
+    CHECK(countOpenFiles() == openFilesBefore);
+}
+
 TEST_CASE("clients that never finish their handshake do not fill the server's memory") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder, true);
