@@ -89,13 +89,16 @@ static Reply<pantheonsData> GetEquipmentRanking(GameServer& server, const Player
 static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
                                const SearchUserRequest& request) {
     if (request.page < 0 || request.page > maxSearchPage) return Refusal{"PageExceedTheLimit"};
-    const std::int64_t number = ParsePlayerOrGuildId(request.keyword);
+    const std::string name = NormalizeName(request.keyword);
     Users found;
+    // Accounts have an empty name until the player chooses one. There may be thousands of them.
+    if (name.empty()) return found;
+    const std::int64_t number = ParsePlayerOrGuildId(request.keyword);
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE isListed AND (name IN (?, ?) OR id = ?) "
              "ORDER BY id LIMIT ? OFFSET ?",
-             request.keyword, NormalizeName(request.keyword), number - displayedIdOffset,
-             listPageSize, request.page * listPageSize)) {
+             request.keyword, name, number - displayedIdOffset, listPageSize,
+             request.page * listPageSize)) {
         const StructProfile& profile = player->me.profile;
         found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }
