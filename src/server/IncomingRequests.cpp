@@ -174,6 +174,9 @@ IncomingRequests::MemoryReservation IncomingRequests::OnRequestComplete(
     evhttp_connection* connection) {
     const auto completed = incomingRequests.extract(connection);
     SetBodyLimit(connection, maxSmallBytes);
+    const int socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
+    // The client gets no response, and needs a new connection for its next request.
+    if (!requestLimiter.TryConsumeLimit(socket)) shutdown(socket, SHUT_RDWR);
     return completed ? completed.mapped().reservation : nullptr;
 }
 

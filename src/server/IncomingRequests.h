@@ -6,15 +6,17 @@
 #include <string_view>
 #include <vector>
 
+#include "server/NetworkLimiter.h"
+
 struct bufferevent;
 struct evbuffer;
 struct evhttp;
 struct evhttp_connection;
 class TlsConnections;
 
-// Limits the memory that HTTP requests take up while they arrive, so that unknown clients cannot
-// fill it. Each request must be small, and there is a limit for all requests together. Only photo
-// uploads may be larger, as long as there is enough memory.
+// Limits the number of HTTP requests, and the memory that they take up while they arrive, so that
+// unknown clients cannot block the server. Each request must be small, and there is a limit for all
+// requests together. Only photo uploads may be larger, as long as there is enough memory.
 class IncomingRequests {
 public:
     // Memory that is reserved for a large request. It is released when the last copy of this
@@ -57,6 +59,8 @@ private:
     std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
 
     TlsConnections* tls = nullptr;
+    // Phones send a few requests a minute, or a few a second while somebody keeps tapping.
+    NetworkLimiter requestLimiter{10'000, 1'000};
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer
     // has the same address replaces the old entry.
     std::map<const evbuffer*, bufferevent*> connections;

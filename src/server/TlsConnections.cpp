@@ -17,7 +17,6 @@
 
 #include "engine/core/Files.h"
 #include "engine/core/Logger.h"
-#include "server/ClientAddress.h"
 
 // Maximum time until a handshake is finished, or until an encrypted record has arrived completely.
 static constexpr std::chrono::seconds receiveTimeout{60};
@@ -46,7 +45,7 @@ TlsConnections::TlsConnections(std::filesystem::path certificateFile, std::files
       keyFile(std::move(keyFile)),
       filesContent(ReadFiles()),
       context(CreateContext()),
-      handshakeLimiter(maxHandshakeBurst) {}
+      handshakeLimiter(maxHandshakeBurst, 100) {}
 
 std::string TlsConnections::ReadFiles() const {
     for (const auto& file : {certificateFile, keyFile})
@@ -183,15 +182,6 @@ static long FailToRead(BIO*, int operation, const char*, std::size_t, int, long,
     return operation == (BIO_CB_READ | BIO_CB_RETURN) ? -1 : result;
 }
 
-// Returns false if the client's network has started too many handshakes. Does not limit clients on
-// this machine, such as a reverse proxy.
-bool TlsConnections::TryCountHandshake(int socket) {
-    const std::string address = GetAddressOf(socket, getpeername);
-    const auto hundredths = SteadyClock::now().time_since_epoch() / std::chrono::milliseconds(10);
-    return address == GetAddressOf(socket, getsockname) ||
-           handshakeLimiter.TryConsumeLimit(GetNetworkOf(address), hundredths);
-}
-
 // Closes the connection before the expensive part of the handshake if the client's network has
 // started too many. Also closes it if a client's hello is longer than those of real clients,
 // because OpenSSL would reserve 150 KB for it before it arrives. `recordType` is the type of a
@@ -202,7 +192,7 @@ void TlsConnections::CheckHello(SSL* connection, unsigned char recordType) {
     const bool isSecondHello =
         SSL_get_state(connection) == TLS_ST_EARLY_DATA && recordType == SSL3_RT_HANDSHAKE;
     const bool isFirstHello = SSL_get_state(connection) == TLS_ST_BEFORE;
-    if (isFirstHello && !TryCountHandshake(SSL_get_fd(connection)))
+    if (isFirstHello && !handshakeLimiter.TryConsumeLimit(SSL_get_fd(connection)))
         BIO_set_callback_ex(SSL_get_rbio(connection), FailToRead);
     else if (isFirstHello || isSecondHello)
         BIO_set_callback_ex(SSL_get_rbio(connection), CheckStartOfHello);
