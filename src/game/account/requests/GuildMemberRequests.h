@@ -64,8 +64,8 @@ struct GuildApplyUnreadCountRequest {
     RECORD(GuildApplyUnreadCountRequest, lastApplyId)
 };
 
-// Clients up to version 1.5.0 ask for the announcement of a new member. Now the game server makes it
-// itself.
+// Clients up to version 1.5.0 ask for the announcement of a new member. Now the game server makes
+// it itself.
 struct GroupJoinSendMessageRequest {
     static constexpr std::string_view path = "/api/guild/apply/message";
     using Data = NoData;
