@@ -8,6 +8,13 @@
 
 #include "engine/encoding/Encoding.h"
 
+void AppendFile(evbuffer* output, evbuffer_file_segment* file, bool isEncrypted) {
+    // This flag makes the buffer send directly from the file. Encrypted connections cannot do
+    // that: they map the file into memory.
+    if (!isEncrypted) evbuffer_set_flags(output, EVBUFFER_FLAG_DRAINS_TO_FD);
+    evbuffer_add_file_segment(output, file, 0, -1);
+}
+
 // Writes the content to a new temporary file, which is deleted together with the segment. Returns
 // null if that fails.
 static evbuffer_file_segment* CreateTemporaryFile(std::string_view content) {
@@ -31,10 +38,7 @@ void LargeResponseFiles::AppendResponse(evbuffer* output, std::string_view respo
         evbuffer_add(output, response.data(), response.size());
         return;
     }
-    // This flag makes the buffer send directly from the file. Encrypted connections cannot do
-    // that: they map the file into memory.
-    if (!isEncrypted) evbuffer_set_flags(output, EVBUFFER_FLAG_DRAINS_TO_FD);
-    evbuffer_add_file_segment(output, file, 0, -1);
+    AppendFile(output, file, isEncrypted);
     if (existing != responseFilesBySha256.end()) return;
     responseFilesBySha256[hash] = file;
     evbuffer_file_segment_add_cleanup_cb(

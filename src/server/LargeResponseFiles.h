@@ -6,6 +6,9 @@
 struct evbuffer;
 struct evbuffer_file_segment;
 
+// Makes the buffer send the content of the file, without copying it.
+void AppendFile(evbuffer* output, evbuffer_file_segment* file, bool isEncrypted);
+
 // Keeps large responses in temporary files while they are sent, so that slow clients take up less
 // memory. Clients that fetch the same content at the same time share one file.
 class LargeResponseFiles {
