@@ -1,6 +1,7 @@
 #include "server/Battles.h"
 
 #include <algorithm>
+#include <ctime>
 #include <ranges>
 
 #include "engine/core/ResourceFolder.h"
@@ -127,12 +128,13 @@ const Battles::Room* Battles::OpenOnPlayerMachine(std::int32_t player, std::uint
 }
 
 // Returns a number that is higher than those of all earlier battles, even after a restart or with
-// an old copy of the database. Phones ignore rewards for a lower number as outdated.
+// an old copy of the database. Phones ignore rewards for a lower number as outdated. The server's
+// own clock may continue from the date of that copy, see ServerClock::ContinueFrom.
 static std::int32_t CreateBattleNumber(GameServer& server) {
     server.database.Execute(
         "INSERT INTO setting VALUES ('battle', ?) "
         "ON CONFLICT DO UPDATE SET value = max(value + 1, excluded.value)",
-        server.clock.Now());
+        std::time(nullptr));
     return *server.database.QueryValue<std::int32_t>(
         "SELECT value FROM setting WHERE name = 'battle'");
 }
