@@ -108,7 +108,13 @@ class Page extends GamePage {
     }
 
     async waitUntilPlayed() {
-        while (!this.isWaiting) await once(this, "waiting");
+        const minutesUntilTimeout = 5;  // the game prints a note more often, also while it waits for an element
+        while (!this.isWaiting) {
+            const signal = AbortSignal.timeout(60000 * minutesUntilTimeout);
+            await once(this, "output", {signal}).catch(() => {
+                throw new Error(`The page has printed nothing for ${minutesUntilTimeout} minutes`);
+            });
+        }
     }
 
     // The functions below handle events of the DevTools protocol.
