@@ -73,12 +73,10 @@ exports.Browser = class {
         await this.ended;
     }
 
-    // Ends the browser as a phone does, and starts it again. After SIGKILL, the last changes of the local storage
-    // would be missing. Phones save them before they kill a browser in the background.
+    // Ends the browser and starts it again. Phones save what pages have stored before they kill a browser in the
+    // background. After a signal such as SIGTERM, Chromium can lose cookies and the last seconds of the local storage.
     async restart() {
-        this.isClosing = true;
-        this.process.kill("SIGTERM");
-        await this.ended;
+        await this.close();
         this.start();
     }
 };
