@@ -31,6 +31,7 @@ exports.Browser = class {
 
     handle({id, result, error, method, params, sessionId}) {
         if (method) this.pages.get(sessionId)?.[method]?.(params);
+        else if (error && this.isClosing) return;  // the page has gone
         else if (error) this.pending[id].reject(new Error(`${this.pending[id].method}: ${error.message}`));
         else this.pending[id].resolve(result);
     }
