@@ -12,7 +12,10 @@ static GlRenderbuffer AddRenderbuffer(unsigned attachment, unsigned format, glm:
 }
 
 RenderTarget::RenderTarget(glm::ivec2 size, int samples)
-    : size(size), texture(MakeTexture(size, nullptr)), framebuffer(MakeFramebuffer()) {
+    : size(size),
+      samples(samples),
+      texture(MakeTexture(size, nullptr)),
+      framebuffer(MakeFramebuffer()) {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &previousFramebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);

@@ -18,6 +18,7 @@ public:
     std::vector<glm::u8vec4> ReadPixels() const;  // the top row comes first
 
     const glm::ivec2 size;  // pixels
+    const int samples;      // per pixel
     const GlTexture texture;
 
 private:

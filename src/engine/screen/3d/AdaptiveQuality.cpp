@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <chrono>
 
+#include "engine/screen/Window.h"
+
 AdaptiveQuality::AdaptiveQuality(Object& object) : Component(object), stage(*object.Find<Stage>()) {
     stage.beforeDrawing.Listen(*this, [this](glm::ivec2) {
         const auto now = std::chrono::steady_clock::now().time_since_epoch();
@@ -25,7 +27,10 @@ void AdaptiveQuality::CountFrame(double now) {
     const bool isTooSlow = totalFrameSeconds > double(framesPerCheck) / minFramesPerSecond;
     if (++measuredFrameCount < framesPerCheck && !isTooSlow) return;
     using enum Stage::AntiAliasing;
-    if (isTooSlow) stage.antiAliasing = stage.antiAliasing == Multisample ? PostProcess : Off;
+    // Phones always have a graphics chip, for which PostProcess is little work.
+    const bool isPhone = app.Get<Window>().HasScreenKeyboard();
+    if (isTooSlow)
+        stage.antiAliasing = stage.antiAliasing == Multisample || isPhone ? PostProcess : Off;
     measuredFrameCount = 0;
     totalFrameSeconds = 0;
 }

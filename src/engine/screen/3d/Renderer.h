@@ -22,9 +22,9 @@ public:
     void Draw(const Camera& camera, const Atmosphere& atmosphere, const VisibleObjects& frame,
               glm::ivec2 size);
 
-    // Draws an image into the framebuffer that is bound, and smooths its edges. This is much faster
-    // than several samples per pixel.
-    void DrawAntiAliased(const RenderTarget& renderTarget);
+    // Scales an image to this size, smooths its edges, and draws it into the framebuffer that is
+    // bound. This is much faster than several samples per pixel.
+    void DrawAntiAliased(const RenderTarget& renderTarget, glm::ivec2 size);
 
     const bool isSoftwareRendering;
     // Resolution of the 3D scene in the window, as a fraction of the window's.

@@ -205,20 +205,31 @@ uniform vec2 size;
 out vec4 pixel;
 void main() { pixel = texture(skin, gl_FragCoord.xy / size); })";
 
-// Where neighbouring pixels differ much, mixes their colours. This smooths the edges of the
-// picture.
+// Scales a picture to a window with `size` pixels, and smooths its edges. Each pixel is mixed with
+// its neighbours, and at an edge also with the colours on both sides along the edge. This turns the
+// steps of the edge into a slope, but does not blur it.
 inline constexpr const char* antiAliasingFragmentShader = R"(
 uniform highp sampler2D skin;
+uniform highp vec2 size;
 out vec4 pixel;
 
-vec3 At(int x, int y) {
-    ivec2 place = ivec2(gl_FragCoord.xy) + ivec2(x, y);
-    return texelFetch(skin, clamp(place, ivec2(0), textureSize(skin, 0) - 1), 0).rgb;
+vec3 At(highp vec2 offset) {  // in pixels of the picture
+    return textureLod(skin, gl_FragCoord.xy / size + offset / vec2(textureSize(skin, 0)), 0.0).rgb;
 }
 
 void main() {
-    vec3 self = At(0, 0), up = At(0, 1), down = At(0, -1), left = At(-1, 0), right = At(1, 0);
-    vec3 steep = max(abs(up - down), abs(left - right));
-    float edge = clamp((steep.r + steep.g + steep.b - 0.15) * 2.0, 0.0, 0.8);
-    pixel = vec4(mix(self, (self * 2.0 + up + down + left + right) / 6.0, edge), 1);
+    const float near = 0.35, far = 1.33;
+    vec3 lowLeft = At(vec2(-near)), highRight = At(vec2(near));
+    vec3 lowRight = At(vec2(near, -near)), highLeft = At(vec2(-near, near));
+    vec3 average = (lowLeft + highRight + lowRight + highLeft) / 4.0;
+    pixel = vec4(average, 1);
+
+    const vec3 brightness = vec3(0.3, 0.6, 0.1);
+    float toHighRight = dot(highRight - lowLeft, brightness);
+    float toHighLeft = dot(highLeft - lowRight, brightness);
+    vec2 toBrighterSide = vec2(toHighRight - toHighLeft, toHighRight + toHighLeft);
+    float contrast = abs(toBrighterSide.x) + abs(toBrighterSide.y);
+    if (contrast < 0.02) return;  // no edge; most pixels end here, which saves time
+    vec2 alongEdge = vec2(-toBrighterSide.y, toBrighterSide.x) * far / (contrast + 0.1);
+    pixel.rgb = (average * 2.0 + At(alongEdge) + At(-alongEdge)) / 4.0;
 })";

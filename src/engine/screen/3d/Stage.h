@@ -16,26 +16,24 @@ public:
 
     // Draws the 3D scene into the window. Call this before the interface is drawn over it.
     void Draw(glm::ivec2 windowSize);
-    void Draw(RenderTarget& renderTarget);
+    void Draw(RenderTarget& target);
 
     Event<glm::ivec2> beforeDrawing;  // parameter: size of the next picture in pixels
     Camera camera;
     Atmosphere atmosphere;
     bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
-    // How edges are smoothed in the window. Multisample is the default. It is slow without a
-    // graphics card.
+    // How edges are smoothed in the window. Multisample draws four samples per pixel. PostProcess
+    // applies a filter to the finished picture, which is slow without a graphics card.
     enum class AntiAliasing { Off, PostProcess, Multisample };
     AntiAliasing antiAliasing;
 
 private:
     friend Renderable;
-    void DrawFrame(glm::ivec2 size);
 
     std::vector<WeakRef<Renderable>> renderables;
     VisibleObjects frame;
     std::optional<RenderTarget> renderTarget;  // the frame before it is copied to the window
-    AntiAliasing renderTargetAntiAliasing{};   // the antialiasing for which `renderTarget` was made
 };
 
 // A component that is visible in a 3D scene. It is drawn by the Stage component of its object, or

@@ -10,7 +10,7 @@ static void ClearScreen(bool onlyAlpha) {
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 1);
     glColorMask(!onlyAlpha, !onlyAlpha, !onlyAlpha, true);
-    glClear(GL_COLOR_BUFFER_BIT | (onlyAlpha ? 0 : GL_DEPTH_BUFFER_BIT));
+    glClear(GL_COLOR_BUFFER_BIT);
     glColorMask(true, true, true, true);
 }
 
