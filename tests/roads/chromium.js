@@ -45,7 +45,8 @@ exports.Browser = class {
 
     // Opens the link in a new tab. `options` are those of the client. With --week-later, the page has lost its data
     // before, except for the server's cookies: Safari deletes it if the player has not opened it for a week.
-    async open(link, {size = "540x960", drive, "week-later": isWeekLater, ...options}) {
+    // With --keyboard, a keyboard of this height in pixels covers the lower part of the page while the player types.
+    async open(link, {size = "540x960", drive, keyboard = 0, "week-later": isWeekLater, ...options}) {
         const {targetId} = await this.send("Target.createTarget", {url: "about:blank"});
         const {sessionId} = await this.send("Target.attachToTarget", {targetId, flatten: true});
         const [width, height] = size.split("x").map(Number);
@@ -56,7 +57,7 @@ exports.Browser = class {
         for (const domain of ["Runtime", "Page", "Inspector"]) await page.send(domain + ".enable");
         await page.send("Runtime.addBinding", {name: "sendCommand"});
         await page.send("Page.setInterceptFileChooserDialog", {enabled: true});
-        const source = getPreparation(page.road) + `(${leaveNotificationsOpen})()`;
+        const source = getPreparation(page.road) + `(${leaveNotificationsOpen})(); (${imitateKeyboard})(${keyboard})`;
         await page.send("Page.addScriptToEvaluateOnNewDocument", {source});
         const address = new URL(link);
         if (isWeekLater !== undefined)
@@ -90,6 +91,19 @@ const leaveNotificationsOpen = () => {
         globalThis[name] = {options, answer, isTouched: navigator.userActivation.isActive});
     leaveOpen(Notification, "requestPermission");
     leaveOpen(PushManager.prototype, "subscribe");
+};
+
+// Runs in the page before the game starts. Like the keyboard of a phone, this one only makes the visible part of the
+// page lower, and gets all touches there.
+const imitateKeyboard = height => {
+    if (!height) return;
+    const isOpen = () => document.activeElement?.tagName == "INPUT";
+    Object.defineProperty(visualViewport, "height", {get: () => innerHeight - (isOpen() ? height : 0)});
+    const keyboard = document.createElement("div");
+    keyboard.style = `position: fixed; bottom: 0; width: 100%; height: ${height}px; background: gray`;
+    keyboard.addEventListener("touchstart", event => event.preventDefault());  // the text field keeps the focus
+    addEventListener("focusin", () => isOpen() && document.body.append(keyboard));
+    addEventListener("focusout", () => keyboard.remove());
 };
 
 // A tab with the game.
