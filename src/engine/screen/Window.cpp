@@ -186,7 +186,8 @@ bool Window::DrawFrame(const std::function<void()>& draw) {
 
 // Returns the part of the window that shows the game. Some phones shrink the window while their
 // keyboard is open. If the keyboard takes less than half of the height, it covers the lower part of
-// the game. Otherwise the whole game is shown, scaled to fit and centred.
+// the game. Otherwise the whole game is shown, scaled to fit and centred. In browsers, the keyboard
+// never shrinks the window, because TextInput.js keeps the size of the canvas.
 Window::Viewport Window::ComputeViewport() const {
     const glm::vec2 availableSize = drawableSize, imageSize = size.Get();
     const bool isShrunkByKeyboard =
