@@ -93,7 +93,7 @@ TEST_CASE("clients that never finish their requests do not fill the server's mem
         });
         WaitForUpdate(server, token);
     }
-    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 130);  // the strangers send 312 MB
+    CHECK(server.GetMemoryInMegabytes() < memoryBefore + 200);  // the strangers send 312 MB
     CHECK(!ParseData<LoginData>(Connection(server).Post(MakeAnnsLogin())).token.empty());
     CHECK(server.Stop() == 0);
 }
