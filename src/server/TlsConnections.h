@@ -55,7 +55,7 @@ private:
     std::string ReadFiles() const;
     Context CreateContext() const;
     void RemoveFinishedHandshakes();
-    void DropOldestHandshake();
+    void DropOldHandshakes();
 
     const std::filesystem::path certificateFile, keyFile;
     std::string filesContent;  // content of both files at the last attempt to load them
