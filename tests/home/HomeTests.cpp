@@ -74,6 +74,9 @@ TEST_CASE(
         CHECK(!enterHome(secondSession, false, ResultUIType::WIN, noon + day));
     CHECK(enterHome(secondSession, false, ResultUIType::WINTIRED, noon + day) ==
           PopupType::SEASONCARD);
+
+    phone.data.isProduction = true;  // no payment service is connected
+    CHECK(!enterHome(secondSession, true, {}, noon + 2 * day));
 }
 
 TEST_CASE("each player level in the table unlocks something that has a title and an image") {

@@ -32,6 +32,7 @@
 #include "game/store/view/Purchases.h"
 #include "game/store/view/Store.h"
 #include "game/ui/view/NetImage.h"
+#include "game/ui/view/OpenScreens.h"
 #include "server/Fights.h"
 #include "tests/ui/OnlinePhone.h"
 
@@ -363,6 +364,54 @@ TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones
         [&](MyAccount& me) { me.myGuild->guild.monthlyCardExpiredAt = now + 9999; });
     tap("VCGuildMonthlyRewards", "GiftHeader");
     CHECK(ShowsToast("已经买过了……"));
+}
+
+static bool ShowsPriceInYuan(const Object& object) {
+    if (!object.IsSelfActive()) return false;
+    const auto* label = object.Find<Label>();
+    return (label && label->text.find("￥") != std::string::npos) ||
+           std::ranges::any_of(object.Children(),
+                               [](const auto& child) { return ShowsPriceInYuan(*child); });
+}
+
+TEST_CASE_FIXTURE(StoreClient, "without a payment service, no screen sells anything for money") {
+    const auto openStore = [](App& app) {
+        Rect& page = app.Get<UiKit>().GetCanvas()->AddChild("Store");
+        page.setTransform(1080, 1600, 0, 0).Add<Store>();
+    };
+    void (*const screens[])(App& app) = {openStore,        OpenMoonDustOffers, OpenGiftScreen,
+                                         OpenLevelRewards, OpenSeasonRewards,  OpenGuildGifts,
+                                         ShowPromotions};
+    const auto countScreensWithPrices = [&] {
+        int count = 0;
+        for (const auto open : screens) {
+            open(app);
+            Play(60);
+            count += ShowsPriceInYuan(root.object);
+            for (const auto& screen : root.object.Children()) screen->Destroy();
+            Play(2);
+        }
+        return count;
+    };
+    season.SetMySeasonalRankInfo(
+        {.seasonTime = {.season = 3, .end = time.Now() + 5 * day}, .status = {.battleTotal = 5}});
+    CHECK(countScreensWithPrices() == std::size(screens));
+    data.isProduction = true;
+    CHECK(countScreensWithPrices() == 0);
+
+    // Owners of a card still see it and claim its gifts, but cannot extend it.
+    account.UpdateAccountFromServer([&](MyAccount& me) {
+        me.dream.card = time.Now() + day;
+        me.levelReward.unlockedPaid = 1;
+    });
+    CHECK(countScreensWithPrices() == 0);
+    OpenGiftScreen(app);
+    Play(60);
+    const Object& list = FindElement("VCGift", "holder/GiftTVC").object;
+    const Object& content = list.Find<ScrollView>()->content.object;
+    Tap(*content.Child("GiftHeader")->Find<Rect>());
+    CHECK(ShowsToast("这里暂不支持购买……"));
+    CHECK(content.Child("days")->Child("Card")->Child("text")->Find<Label>()->text == "新！");
 }
 
 TEST_CASE_FIXTURE(

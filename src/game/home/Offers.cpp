@@ -6,6 +6,7 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
 #include "game/data/StructUser.h"
+#include "game/store/PayService.h"
 
 static constexpr const char* newPlayerPackKey = "CommercializeLimitTime";
 static constexpr const char* dailyPackKey = "CommercializeLimitTimeOldPlayer";
@@ -34,7 +35,7 @@ void Offers::OnOldPlayerPackPurchased(std::int64_t purchasedAt) {
 std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) const {
     std::vector<PopupType> offers{PopupType::LEVELREWARDS};
     if (data.account.Get().sevenDays.ongoing) offers.push_back(PopupType::SEVENDAYS);
-    if (data.me && GetLevel(tables, data.me->medal.Get()).level > 1) {
+    if (HasPaymentService(data) && data.me && GetLevel(tables, data.me->medal.Get()).level > 1) {
         if (WillShowLimitTimeNewPlayer(now))
             offers.push_back(PopupType::LIMITTIME);
         else if (WillShowLimitTimeOldPlayer(now))
@@ -53,6 +54,7 @@ std::optional<PopupType> Offers::ChooseOffer(std::int64_t now) const {
 }
 
 bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now) {
+    if (!HasPaymentService(data)) return false;
     const std::string today = GetToday(now);
     if (isFirstTimeHome) return WillPopUpByTrigger(today, PopupTrigger::LAUNCH);
     if (lastBattle == ResultUIType::WIN || lastBattle == ResultUIType::WINTIRED)

@@ -21,6 +21,9 @@ static constexpr auto notInGuildText = "你不在这个公会里……";
 // Seconds in which the payment app may report the result of an order.
 static constexpr int reportTimeout = 300;
 
+// Payments are only simulated so far, and simulated payments fail in production.
+bool HasPaymentService(const Data& data) { return !data.isProduction; }
+
 static bool IsMiniGamePaymentChannel(PaymentChannel channel) {
     return channel == PaymentChannel::MiniWechat || channel == PaymentChannel::MiniDouyin;
 }

@@ -3,8 +3,12 @@
 #include "engine/records/Enum.h"
 #include "game/store/Products.h"
 
+class Data;
 struct PendingOrder;
 struct Purchase;
+
+// Returns whether players can buy products for real money. If not, no screen offers them any.
+bool HasPaymentService(const Data& data);
 
 ENUM(PaymentChannel, Wechat, Alipay, MiniWechat, MiniDouyin)
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Unicode.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/guild/GuildChanges.h"
@@ -9,6 +10,7 @@
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/guild/view/OpenGuildScreens.h"
+#include "game/store/PayService.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Badge.h"
 #include "game/ui/view/OneClick.h"
@@ -64,13 +66,12 @@ void GuildRewardHolder::ClaimOrExplainReward() {
         return app.loop.Run(*this, ClaimGuildReward());
     }
     const std::string contribution = AttributeIcon(TextIcon::Contribution);
-    ShowAlert(
-        app,
+    std::string text =
         "100 公会奖励可兑换 <sprite name=\"moon\">10 月尘\n\n每个匹配胜场或排位对局\n将获得 " +
-            contribution +
-            "1 贡献\n为所有公会成员提供 1 公会奖励\n每天最多 10 次\n\n开通公会月卡将获得 " +
-            contribution + "200 贡献\n公会所有成员公会奖励 + 200",
-        "公会奖励");
+        contribution + "1 贡献\n为所有公会成员提供 1 公会奖励\n每天最多 10 次";
+    if (HasPaymentService(app.Get<Data>()))
+        text += "\n\n开通公会月卡将获得 " + contribution + "200 贡献\n公会所有成员公会奖励 + 200";
+    ShowAlert(app, std::move(text), "公会奖励");
 }
 
 Task<> GuildRewardHolder::ClaimGuildReward() {

@@ -52,12 +52,12 @@ GuildGifts::GuildGifts(Object& object)
           GachaType::GUILD_DAILY, guildMoonGiftWeekday) {}
 
 void GuildGifts::Start() {
-    GiftCalendar::Start();
     app.Get<Data>().account.Watch(*this, &MyAccount::myGuild,
                                   [this](const std::optional<GuildDetail>& myGuild) {
                                       guild = myGuild.value_or(GuildDetail{});
                                       Refresh();
                                   });
+    GiftCalendar::Start();
     CloseOnGuildExit(*this);
 }
 

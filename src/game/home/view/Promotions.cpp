@@ -9,6 +9,7 @@
 #include "game/data/Tables.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/Chests.h"
+#include "game/store/PayService.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/ChestAlert.h"
@@ -29,6 +30,18 @@ static bool HasItemAtMaxLevel(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
            HasMaxLevelItem(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
                            item.itemType);
+}
+
+// Returns the gifts of the festival. The packs that it sells are only included if players can buy
+// them.
+static std::vector<PromotionItem> GetPromotions(const Data& data) {
+    std::vector<PromotionItem> items = data.account.Get().promotionActivity.promotions;
+    if (!HasPaymentService(data))
+        std::erase_if(items, [](const PromotionItem& item) {
+            return item.type == PromotionType::PromotionPayMoonChest ||
+                   item.type == PromotionType::PromotionFirstChargeDouble;
+        });
+    return items;
 }
 
 namespace {
@@ -101,7 +114,7 @@ void PromotionsList::Start() {
     app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
                                   [this](const PromotionActivity& festival) {
                                       if (!festival.Enabled()) return HidePromotions(app);
-                                      tableData = festival.promotions;
+                                      tableData = GetPromotions(app.Get<Data>());
                                       UpdateContents();
                                   });
 }
@@ -161,9 +174,9 @@ void PromotionsList::ShowClaimedReward(const PromotionItem& item,
 
 void ShowPromotions(App& app) {
     constexpr float maxHeight = 58;  // in layout units
-    const PromotionActivity& festival = app.Get<Data>().account.Get().promotionActivity;
-    if (!festival.Enabled()) return ToastPlayer(app, "活动结束了……");
-    const float height = std::min(maxHeight, 3 + 11 * float(festival.promotions.size()));
+    const Data& data = app.Get<Data>();
+    if (!data.account.Get().promotionActivity.Enabled()) return ToastPlayer(app, "活动结束了……");
+    const float height = std::min(maxHeight, 3 + 11 * float(GetPromotions(data).size()));
     auto& panel = Open<PanelDialog<PromotionsList>>(app, panelName, height);
     panel.list.padding = glm::vec2(app.Get<UiKit>().Dp(2));
 }

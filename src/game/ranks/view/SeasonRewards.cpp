@@ -71,7 +71,8 @@ void SeasonRewards::Start() {
     RewardTrack::Start();
     app.Get<Data>().account.Watch(*this, &MyAccount::season, [this](const auto&) { Refresh(); });
     rankService.season.Watch(*this, [this](const SeasonalRankTime& now) {
-        title->text = "<rainb f=0.2>S" + std::to_string(now.season) + " 赛季通行证</rainb>";
+        if (title)
+            title->text = "<rainb f=0.2>S" + std::to_string(now.season) + " 赛季通行证</rainb>";
         Refresh();
     });
 }

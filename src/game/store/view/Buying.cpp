@@ -10,6 +10,7 @@
 #include "game/ui/view/TextOutline.h"
 
 void Buy(App& app, const IapProduct& product, int guildId) {
+    if (!HasPaymentService(app.Get<Data>())) return ToastPlayer(app, "这里暂不支持购买……");
     auto& pay = app.Get<PayService>();
     if (const auto channel = pay.GetMiniGamePaymentChannel()) {
         if (!app.Get<Mini>().IsLiveMode()) return pay.Buy(product, *channel, guildId);

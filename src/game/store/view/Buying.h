@@ -7,6 +7,9 @@
 
 class App;
 
+// Shown in place of the packs of moon dust where players cannot buy them.
+constexpr auto moonDustNotSoldText = "月尘不出售，\n升级、打排位赛、邀请好友可获得。";
+
 // Starts a purchase. In a mini game, its container handles the payment. Otherwise the player first
 // chooses the payment method, and can still cancel.
 void Buy(App& app, const IapProduct& product, int guildId = 0);

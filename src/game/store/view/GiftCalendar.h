@@ -58,10 +58,12 @@ private:
     };
 
     void AddCalendarHeader(Rect& content);
-    void AddColumnTitles(Rect& content);
+    void AddColumnTitles(Rect& content, float top);
+    float GetColumnLeft(DailyGift gift) const;  // in layout units
     void RebuildCalendarDays();
     void AddCalendarDay(int day);
     GiftCell AddGift(int day, DailyGift gift);
+    void ShowCardStatus();
     void ShowTodaysGift(DailyGift gift);
     void TryClaimGift(int day, DailyGift gift);
 
@@ -75,6 +77,8 @@ private:
     const GachaType chest;  // DAILYGIFT, or GUILD_DAILY for the gifts of a guild
     // On this weekday, the free gift is a moon chest. 0 is Sunday.
     const int extraGiftWeekday;
+    // False if players can neither use nor buy the card. The screen then only has the free gifts.
+    bool isCardShown = true;
     Rect* list = nullptr;
     std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
     std::array<GiftCell, 2> today;       // index: DailyGift

@@ -1,5 +1,9 @@
+#include "game/data/Data.h"
 #include "game/data/StructMe.h"
+#include "game/store/PayService.h"
+#include "game/store/view/Buying.h"
 #include "game/store/view/StoreCell.h"
+#include "game/ui/view/Alert.h"
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/OpenScreens.h"
 
@@ -23,4 +27,9 @@ void MoonDust::Start() {
             .Add<StoreCell>(TypeStore::MOON, i);
 }
 
-void OpenMoonDustOffers(App& app) { Open<MoonDust>(app, "MoonDust"); }
+void OpenMoonDustOffers(App& app) {
+    if (HasPaymentService(app.Get<Data>()))
+        Open<MoonDust>(app, "MoonDust");
+    else
+        ShowAlert(app, moonDustNotSoldText, "<sprite name=\"moon\">月尘");
+}

@@ -2,7 +2,9 @@
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
+#include "game/data/Data.h"
 #include "game/data/RichText.h"
+#include "game/store/PayService.h"
 #include "game/store/view/Buying.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
@@ -41,7 +43,7 @@ RewardTrack::Cell::Cell(Object& object, RewardTrack& track)
       track(track),
       number(AddNumberLabel()),
       paid(AddReward("special", 9, true)),
-      free(AddReward("general", 27, false)) {}
+      free(AddReward("general", track.GetFreeColumnLeft(), false)) {}
 
 Label& RewardTrack::Cell::AddNumberLabel() {
     const bool isWide = track.rows.back().number >= 100;
@@ -53,6 +55,7 @@ Label& RewardTrack::Cell::AddNumberLabel() {
 
 RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float left, bool isPaid) {
     Rect& reward = rect.AddChild(name).Place(17, 11, left, 0);
+    reward.SetVisible(!isPaid || track.arePaidRewardsShown);
     auto& picture = reward.Add<Image>();
     auto& text = reward.AddChild("text")
                      .Place(17, 3, 0, 7.3f)
@@ -119,9 +122,11 @@ RewardTrack::RewardTrack(Object& object, const IapProduct& product, RewardTrackT
 
 void RewardTrack::Start() {
     Screen::Start();
-    AddRewardTrackHeader();
-    AddColumnTitles();
-    const float top = ui.Dp(headerHeight + 4);
+    arePaidRewardsShown = IsPaidRewardTrackBought() || HasPaymentService(app.Get<Data>());
+    if (arePaidRewardsShown) AddRewardTrackHeader();
+    const float titlesTop = arePaidRewardsShown ? headerHeight : 1;
+    AddColumnTitles(titlesTop);
+    const float top = ui.Dp(titlesTop + 4);
     list = &holder.AddChild("TVC")
                 .setTransform(ui.screenWidthPad(), holder.size.y - top, 0, top)
                 .Add<List>(*this);
@@ -152,23 +157,24 @@ void RewardTrack::AddRewardTrackHeader() {
     });
 }
 
-void RewardTrack::AddColumnTitles() {
-    const auto add = [this](const char* text, float width, float left) {
+void RewardTrack::AddColumnTitles(float top) {
+    const auto add = [&](const char* text, float width, float left) {
         holder.AddChild("nav")
-            .Place(width, 3, left, headerHeight)
+            .Place(width, 3, left, top)
             .Add<Label>(text, ui.Font(15, UiKit::blue, Align::Centre, true));
     };
     add(texts.numberColumnTitle, 6, 2);
-    add(texts.paidColumnTitle, 17, 9);
-    add("免费奖励", 17, 27);
+    if (arePaidRewardsShown) add(texts.paidColumnTitle, 17, 9);
+    add("免费奖励", 17, GetFreeColumnLeft());
 }
 
 void RewardTrack::Refresh() {
     if (!list) return;
+    list->UpdateContents();
+    if (!arePaidRewardsShown) return;
     statusLabel->text = GetStatusText();
     buyButton->SetVisible(CanBuyPaidRewardTrack());
     CanBuyPaidRewardTrack() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
-    list->UpdateContents();
 }
 
 void RewardTrack::TryClaimReward(const Row& row, bool isPaid) {

@@ -40,7 +40,7 @@ public:
     void TryClaimReward(const Row& row, bool isPaid);
 
 protected:
-    Label* title = nullptr;  // null before Start
+    Label* title = nullptr;  // above the price of the paid rewards; null if these are not shown
     // Updates the screen. Derived classes call this when a virtual function would return a new
     // result.
     void Refresh();
@@ -58,12 +58,15 @@ private:
     class Cell;
 
     void AddRewardTrackHeader();
-    void AddColumnTitles();
+    void AddColumnTitles(float top);
+    float GetFreeColumnLeft() const { return arePaidRewardsShown ? 27 : 18; }  // in layout units
     Task<> Claim(int number, bool isPaid);
 
     const IapProduct& product;
     const RewardTrackTexts texts;
     const std::vector<Row> rows;
+    // False if players have not bought the paid rewards and cannot buy them.
+    bool arePaidRewardsShown = true;
     Label* statusLabel = nullptr;
     Rect* buyButton = nullptr;
     TagValue* discountTag = nullptr;

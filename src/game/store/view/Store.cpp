@@ -5,7 +5,9 @@
 #include "game/data/MyAccount.h"
 #include "game/data/Progress.h"
 #include "game/store/ChestRules.h"
+#include "game/store/PayService.h"
 #include "game/store/view/AlertLegendWishSelector.h"
+#include "game/store/view/Buying.h"
 #include "game/store/view/CountDown.h"
 #include "game/store/view/StoreCell.h"
 #include "game/store/view/StoreCellMoonDream.h"
@@ -38,6 +40,16 @@ const StoreSection sections[] = {
 };
 constexpr float sectionGap = 1;
 
+// Where players cannot buy moon dust, its section contains a text instead of the packs.
+bool HasOffers(const App& app, const StoreSection& section) {
+    return section.type != TypeStore::MOON || HasPaymentService(app.Get<Data>());
+}
+
+float GetHeight(const App& app, const StoreSection& section) {
+    constexpr float heightWithText = 13.5f;
+    return HasOffers(app, section) ? section.height : heightWithText;
+}
+
 class StoreHolder : public Component {  // a section of the store: its title and its offers
 public:
     StoreHolder(Object& object, const StoreSection& section);
@@ -63,7 +75,10 @@ StoreHolder::StoreHolder(Object& object, const StoreSection& section)
     if (section.getRulesText) AddInfoButton();
     if (!section.content.empty()) AddStoreDescription(3).text = section.content;
     if (section.type == TypeStore::PROMO) AddCountDown();
-    section.cells > 0 ? AddStoreCells() : AddMoonChest();
+    if (!HasOffers(app, section))
+        AddStoreDescription(6).text = moonDustNotSoldText;
+    else
+        section.cells > 0 ? AddStoreCells() : AddMoonChest();
 }
 
 void StoreHolder::AddInfoButton() {
@@ -123,11 +138,11 @@ Store::Store(Object& page) : Component(page), scroll(page.Add<ScrollView>()) {
     const UiKit& ui = app.Get<UiKit>();
     float top = sectionGap;
     for (const StoreSection& section : sections) {
+        const float height = GetHeight(app, section);
         Rect& sectionCard = scroll.content.AddChild("StoreHolder");
-        sectionCard.setTransform(ui.Dp(43), ui.Dp(section.height), ui.Dp(2) + ui.xPad(),
-                                 ui.Dp(top));
+        sectionCard.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(), ui.Dp(top));
         sectionCard.Add<StoreHolder>(section);
-        top += section.height + sectionGap;
+        top += height + sectionGap;
     }
     scroll.content.size = {ui.screenWidth, std::max(ui.Dp(top), scroll.rect.size.y)};
 }
@@ -136,7 +151,7 @@ void Store::ScrollToSection(TypeStore type) {
     float top = 0;
     for (const StoreSection& section : sections) {
         if (section.type == type) break;
-        top += section.height + sectionGap;
+        top += GetHeight(app, section) + sectionGap;
     }
     scroll.scrollVelocity = 0;
     scroll.SetOffset(std::min(app.Get<UiKit>().Dp(top), scroll.GetMaxScrollOffset()));

@@ -21,6 +21,7 @@
 #include "game/data/Tables.h"
 #include "game/data/UserData.h"
 #include "game/home/view/OfferStrip.h"
+#include "game/store/PayService.h"
 #include "game/ui/view/LikeButton.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
@@ -215,7 +216,7 @@ void Result::AddPlayerRow(Rect& card, const StructUser& user, const char* role, 
 
 bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
-    return !data.me->HasSeasonCard(app.Get<WallClock>().Now()) &&
+    return HasPaymentService(data) && !data.me->HasSeasonCard(app.Get<WallClock>().Now()) &&
            !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
            !battle.Kind().isSnowballFight;
 }
