@@ -46,6 +46,8 @@ bool Window::OpenURL(const std::string& address) {
     return isOffscreen || SDL_OpenURL(address.c_str()) == 0;
 }
 
+std::string Window::GetLinkToGame() const { return ""; }
+
 void Window::RequestAttention() {
     if (!isFocused.Get()) SDL_FlashWindow(window, SDL_FLASH_UNTIL_FOCUSED);
 }

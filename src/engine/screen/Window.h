@@ -70,6 +70,8 @@ public:
     // Opens the address in the phone's browser, or in the app that is registered for it. Returns
     // false if neither exists. An offscreen window opens nothing and returns true.
     bool OpenURL(const std::string& address);
+    // Returns the link with which others can play on the same server. Only browsers have one.
+    std::string GetLinkToGame() const;
     void RequestAttention();  // flashes the window if the player is using another one
 
     Event<> frameDrawn;  // a frame has been drawn and will be shown next

@@ -37,8 +37,10 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
 
 void FriendsVsInviteHeader::InviteByCode() {
     const std::string code = DecimalToBase32(app.Get<Data>().MyUserId());
-    app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 " + reward +
-                                   " 月尘！");
+    std::string invitation = "使用《澄屿》码：" + code + "，你和我各奖励 " + reward + " 月尘！";
+    const std::string link = app.Get<Window>().GetLinkToGame();
+    if (!link.empty()) invitation += "\n" + link;
+    app.Get<Window>().SetClipboard(invitation);
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "邀请码 " + code + " 已复制";
     alert.stringContent = "可以粘贴给好友啦！";
