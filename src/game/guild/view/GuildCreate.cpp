@@ -10,6 +10,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildAvatar.h"
 #include "game/guild/view/OpenGuildScreens.h"
+#include "game/store/view/Buying.h"
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/InputField.h"
 #include "game/ui/view/NetImage.h"
@@ -204,5 +205,6 @@ void GuildCreateTextStep::OnReturn() {
 }  // namespace
 
 void StartGuildCreation(App& app) {
+    if (!CheckCanPay(app, {MoneyType::Moon, guildPriceMoon})) return;
     Open<GuildCreateTextStep>(app, "VCGuildCreateName", true).Show();
 }
