@@ -25,7 +25,7 @@ static std::string GetRegistration(const Settings& settings) {
 static void ShowAgeRating(App& app) {
     auto& alert =
         ShowAlert(app,
-                  "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
+                  "本游戏是一款社交冒险玩法游戏，适用于年满 18 周岁以上用户。为严格落实防沉迷政策，"
                   "防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入。",
                   "温馨提示");
     alert.arg = 2;
