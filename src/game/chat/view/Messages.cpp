@@ -156,7 +156,8 @@ void Messages::AddEmptyHint() {
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)
-        .Add<Label>("还没有人来信\n和好友打个招呼吧！", ui.Font(13, UiKit::black, Align::Centre));
+        .Add<Label>("还没有人来信\n去「好友」里邀请朋友，打个招呼吧！",
+                    ui.Font(13, UiKit::black, Align::Centre));
 }
 
 void Messages::UpdateConversationRows() {
