@@ -63,12 +63,12 @@ void AlertFriendsVsInvite::FillList() {
         row->star = isStarred;
         list->UpdateContents();
     });
-    AddTitle(2 + headerHeight);
     const std::optional<Guild>& guild = app.Get<Data>().me->guild.Get();
     if (type == FriendsVsType::FriendsAndInvite && guild && guild->id > 0)
         list->tableData.push_back(
             {.nickname = guild->name, .head = guild->avatar, .guildId = guild->id});
     Append(users);
+    AddTitle(2 + headerHeight);
     if (users.size() < listPageSize) return;
     list->object
         .Add<Pager>(ui.Dp(3 * FriendsAndInviteList::rowHeight), [this](int) { return LoadMore(); })
@@ -89,7 +89,7 @@ void AlertFriendsVsInvite::AddTitle(float top) {
         add.Add<Label>("+ 加好友", ui.Font(13, UiKit::blue, Align::Right, true));
         OnTap(add, [this] { AddFriend(app); });
     }
-    if (!users.empty()) return;
+    if (!list->tableData.empty()) return;
     content.AddChild("empty")
         .Place(7, 7, 16, top + 6)
         .Add<Image>(isLikeMe   ? "likedMe"
