@@ -97,8 +97,9 @@ void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
          .name = profile.name,
          .valueText = FormatLevelOrScore(value),
          .hasSeasonCard = data.me->HasSeasonCard(app.Get<WallClock>().Now()),
-         .subtitle =
-             leaderboard.me > 0 ? FormatPercentile(leaderboard.me, leaderboard.totalUsers) : ""});
+         .subtitle = leaderboard.me > 0 && leaderboard.totalUsers > 1
+                         ? FormatPercentile(leaderboard.me, leaderboard.totalUsers)
+                         : ""});
 }
 
 class RankScreen : public Screen {
