@@ -815,6 +815,12 @@ TEST_CASE_FIXTURE(ClientAtHome, "searching for the same player twice shows the p
     CHECK(WaitForElement<InfoSimpleList>().UserDataList.Get().size() == 1);
 }
 
+TEST_CASE_FIXTURE(ClientAtHome, "players who cannot pay for a guild are not asked for its name") {
+    app.Get<Account>().UpdateAccountFromServer([](StructMe& me) { me.profile.moon = 0; });
+    StartGuildCreation(app);
+    WaitForElement<Dialog>("MoonDust");
+}
+
 TEST_CASE_FIXTURE(ClientAtHome,
                   "the screens for founding a guild close when the player joins one meanwhile") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
