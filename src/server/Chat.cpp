@@ -312,7 +312,7 @@ static Reply<> AlertFriend(GameServer& server, const PlayerRecord& caller,
         return Refusal{"NoFriend"};
     const std::string conversation = GenConversationIDForSingle(caller.Id(), request.toUserId);
     if (StartAlert(server.database, caller.Id(), conversation))
-        server.notices.QueueAlert(request.toUserId, conversation);
+        server.notices.QueueAlert(request.toUserId, AlertKind::newMessage, conversation);
     return Ok{};
 }
 
@@ -325,7 +325,7 @@ static Reply<> AlertGuild(GameServer& server, const PlayerRecord& caller,
     if (!StartAlert(server.database, caller.Id(), conversation)) return Ok{};
     for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
         if (member != caller.Id() && !server.players.Find(member)->guild.hasMutedChat)
-            server.notices.QueueAlert(member, conversation);
+            server.notices.QueueAlert(member, AlertKind::newMessage, conversation);
     return Ok{};
 }
 

@@ -73,7 +73,7 @@ void SendTeamNotification(GameServer& server, std::int32_t player) {
     const PlayerRecord* companion = server.players.Find(TeamCompanionOf(server, player));
     if (!companion) return;
     const std::string text = companion->me.profile.name + "加入了小队！";
-    server.pushSender.Send(player, {.text = text, .target = teamAlert}, secondsToAcceptInvite);
+    server.pushSender.Send(player, {.text = text, .target = "team"}, secondsToAcceptInvite);
 }
 
 void LeaveTeam(GameServer& server, std::int32_t player) {
@@ -186,7 +186,7 @@ static Reply<InviteAcceptModel> InviteAccept(GameServer& server, const PlayerRec
     LeaveTeam(server, me.Id());
     server.database.Execute("UPDATE invite SET player2 = ? WHERE id = ?", me.Id(), invite->id);
     SendCompanionNotice(server, me.Id(), NoticeKey::inviteAccept);
-    server.notices.QueueAlert(invite->player1, teamAlert);
+    server.notices.QueueAlert(invite->player1, AlertKind::companionJoined);
     MarkInviteRead(server, me.Id(), invite->player1, std::to_string(invite->id));
     if (own) MarkInviteRead(server, invite->player1, me.Id(), std::to_string(own->id));
     return DescribePartner(server, me);

@@ -23,7 +23,5 @@ void SendCompanionNotice(GameServer& server, std::int32_t player, const char* ke
 bool TryConsumeNoticeLimit(GameServer& server, const char* key, std::int32_t sender,
                            std::int32_t receiver);
 
-// What NoticeQueue::QueueAlert gets if a friend has joined the player's team.
-inline constexpr const char* teamAlert = "team";
 // Notifies the player's phones that the companion has joined the team, unless it has ended.
 void SendTeamNotification(GameServer& server, std::int32_t player);

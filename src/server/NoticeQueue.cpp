@@ -55,7 +55,7 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     std::erase_if(listener.unconfirmedNotices, [&](const Notice& earlier) {
         return earlier.fromUserId == notice.fromUserId && earlier.key == notice.key &&
                (earlier.fromUserId > 0 || earlier.key == NoticeKey::likeMe ||
-                earlier.data == notice.data);
+                (earlier.data == notice.data && earlier.extension == notice.extension));
     });
     // Notice numbers are based on the time, so that they keep growing after a restart.
     lastNoticeNumber = std::max(lastNoticeNumber + 1, server.clock.Now() * 1000);
@@ -67,9 +67,9 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
 // all other notices.
 bool NoticeQueue::NotifyPhone(std::int32_t player, const Notice& notice) {
     if (notice.key != NoticeKey::push) return false;
-    server.Defer([this, player, subject = notice.data] {
-        subject == teamAlert ? SendTeamNotification(server, player)
-                             : SendUnreadNotification(server, player, subject);
+    server.Defer([this, player, kind = notice.extension, conversationId = notice.data] {
+        if (kind == AlertKind::newMessage) SendUnreadNotification(server, player, conversationId);
+        if (kind == AlertKind::companionJoined) SendTeamNotification(server, player);
     });
     return true;
 }

@@ -9,6 +9,12 @@
 
 class GameServer;
 
+// The kinds of alerts, see NoticeQueue::QueueAlert.
+namespace AlertKind {
+inline constexpr const char* newMessage = "newMessage";
+inline constexpr const char* companionJoined = "companionJoined";  // a friend joined the team
+}  // namespace AlertKind
+
 // Sends notices to players by long polling: each client keeps a request open, which gets its
 // response when there is a notice. A notice is repeated until the client confirms it with its next
 // request, so that none is lost with a broken connection. Players who are offline receive no
@@ -25,13 +31,13 @@ public:
     void QueueChatChangeNotice(std::int32_t player, std::int64_t change) {
         unsentNotices.push_back({player, {}, change});
     }
-    // Alerts a player to a new message in a conversation, or to a friend who has joined their team
-    // (`subject` is `teamAlert`). Players who are online get a notice. If their client does not
-    // confirm it soon, or is hidden by then, their phone shows a notification. Phones of players
-    // who are offline show it at once.
-    void QueueAlert(std::int32_t player, const std::string& subject) {
+    // Alerts a player. `kind` is a constant from AlertKind, and only new messages need a
+    // `conversationId`. Players who are online get a notice. If their client does not confirm it
+    // soon, or is hidden by then, their phone shows a notification. Phones of players who are
+    // offline show it at once.
+    void QueueAlert(std::int32_t player, const char* kind, const std::string& conversationId = {}) {
         EnsureQueue(player);
-        QueueNotice(player, {.key = NoticeKey::push, .data = subject});
+        QueueNotice(player, {.key = NoticeKey::push, .data = conversationId, .extension = kind});
     }
     bool HasUnsentNotices() const { return !unsentNotices.empty(); }
     void SendQueuedNotices();

@@ -16,8 +16,8 @@ inline constexpr const char* inviteMoonAdd = "inviteMoonAdd";
 inline constexpr const char* imageBan = "imageBan";
 inline constexpr const char* likeMe = "likeMe";
 inline constexpr const char* friendAdded = "friendAdded";  // sent to both friends
-// There is a new chat message in the conversation `data`, or a friend has joined the player's team.
-// Desktop clients alert the player if they are using another app.
+// An alert, for example about a new message: see NoticeQueue::QueueAlert. Desktop clients only
+// alert players who are using another app.
 inline constexpr const char* push = "push";
 inline constexpr const char* accountChanged = "accountChanged";
 inline constexpr const char* runBooked = "runBooked";
@@ -33,7 +33,7 @@ struct Notice {                   // a short message from the game server to a c
     std::int32_t fromUserId = 0;  // who has sent an invitation or `inviteBusy`; otherwise 0
     std::string fromName;
     // For an invitation: kind of battle, see TeamPlayMode. If a friend has started a battle: ID of
-    // the team, because `data` is the ID of the search.
+    // the team, because `data` is the ID of the search. For an alert: its AlertKind.
     std::string extension;
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)
 };
