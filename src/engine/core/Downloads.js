@@ -1,8 +1,10 @@
-// Downloads the files that BrowserMappedFile.cpp needs. Module.files contains their addresses and sizes.
+// Downloads the files that BrowserMappedFile.cpp needs. Module.files contains their addresses, and their sizes without
+// compression.
 addToLibrary({
     // By name: how many bytes have been received, and the content, until the program takes it.
     $downloads: "new Map()",
-    // Lists of files that the same screen needs. The progress bar shows how much of a list has been received.
+    // Lists of files that the same screen needs. Two progress bars show how much of a list has been received: that of
+    // index.html until the game draws its first image, and then that of LoadScene.cpp.
     $fileLists: [],
 
     $getProgress__deps: ["$downloads", "$fileLists"],

@@ -181,6 +181,7 @@ Task<> LoadScene::OpenAssets(std::function<void(AssetGroups&)> open) {
         [this](float progress) { ShowDownload(progress); });
 }
 
+// In browsers, index.html shows a copy of this screen until the game draws its first image.
 void LoadScene::SetupUI() {
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
 
