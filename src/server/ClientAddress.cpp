@@ -23,7 +23,8 @@ std::int64_t GetNetworkOf(std::string address) {
     // on which the server listens.
     const bool isIPv6 = address.find(':') != address.npos;
     inet_pton(AF_INET6, (isIPv6 ? address : "::ffff:" + address).c_str(), &bytes);
+    const bool isIPv4 = IN6_IS_ADDR_V4MAPPED(&bytes);
     std::int64_t network = 0;
-    std::memcpy(&network, bytes.s6_addr + (IN6_IS_ADDR_V4MAPPED(&bytes) ? 8 : 0), sizeof network);
+    std::memcpy(&network, &bytes.s6_addr[isIPv4 ? 8 : 0], isIPv4 ? 8 : 7);
     return network;
 }

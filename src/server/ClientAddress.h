@@ -9,6 +9,6 @@
 std::string GetAddressOf(int socket, decltype(getsockname)* getAddress);
 
 // Returns a number for the network to which an IP address belongs. For IPv4, this is the address
-// itself. For IPv6, it is the first half of the address: usually, one household or one rented
-// server has all addresses with the same first half.
+// itself. For IPv6, it is the first 56 bits of the address: usually, all addresses that start with
+// them belong to one household or to one data centre.
 std::int64_t GetNetworkOf(std::string address);
