@@ -3,6 +3,7 @@
 #include "engine/anim/StateMachines.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Brain.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitDetection.h"
@@ -141,6 +142,17 @@ TEST_CASE("every attack hits a player who stays, and misses one who leaves the w
                   doctest::Approx(resultWithoutEscape.expectedAttackDuration).epsilon(0.05));
     }
     CHECK(arena.host.errorLog == "");
+}
+
+TEST_CASE("a bee hurts the player before it dies, even if it is slow") {
+    SoloArena arena;
+    Player& me = arena.Me();
+    Enemy& bee = arena.ReplaceEnemies(112, me.transform.position + glm::vec3(0, 0, 3));
+    bee.attribute.original.attackSpeed = 0.7f;  // as in a run without a companion
+    bee.buffs.Add(BuffNameType::SPEEDDOWN, 1, me);
+    const int healthBefore = me.hpState.Get().hp;
+    for (int frame = 0; frame < 60 * 5; ++frame) arena.host.app.RunFrame();
+    CHECK(me.hpState.Get().hp < healthBefore);
 }
 
 TEST_CASE("some enemies burn players, and the snake petrifies them") {

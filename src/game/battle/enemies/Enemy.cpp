@@ -144,4 +144,9 @@ void Enemy::InitAttribute() {
                               .attackSpeed = 1,
                               .speed = kind->speed};
     }
+    // In a run without a companion, all enemies attack the same player. They attack more slowly
+    // there, so that beginners win about as often as in pairs. `userDataP2` is still set after a
+    // companion has left, so enemies then keep their speed.
+    const bool isLoneRun = originalParty == Party::TwoPlayers && !battle.info.userDataP2;
+    if (isLoneRun) attribute.original.attackSpeed *= 0.7f;
 }

@@ -10,6 +10,7 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/enemies/HazardCaster.h"
 #include "game/battle/enemies/PlayerBoss.h"
+#include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
@@ -44,7 +45,8 @@ void TriggerBossTreasuresOnWeaponSwing(const ClipEventContext& context) {
 
 void ExplodeBee(const ClipEventContext& context) {
     Enemy& bee = context.enemy;
-    bee.app.loop.Delay(bee, explosionDelay,
+    // The bee must live until its attack has hit, which takes longer in runs without a companion.
+    bee.app.loop.Delay(bee, explosionDelay / bee.attribute.original.attackSpeed,
                        [&bee] { bee.TakeDamage(bee.hpState.Get().hp, bee.net.Id()); });
 }
 
