@@ -73,11 +73,12 @@ MatchTicket Matchmaker::Describe(const Player& player) const {
     const Search& search = player.search;
     if (search.ticket.empty()) return {};
     if (search.battle == 0) {
+        if (search.isWithFriend) return {.id = search.ticket, .status = "created"};
         const std::int64_t penalty = player.penaltyEndsAt - server.clock.MonotonicSeconds();
-        return {search.ticket,
-                "created",
-                {},
-                search.isWithFriend ? 0 : std::int32_t(std::max<std::int64_t>(penalty, 0))};
+        return {.id = search.ticket,
+                .status = "created",
+                .penaltySeconds = std::int32_t(std::max<std::int64_t>(penalty, 0)),
+                .secondsWithoutStranger = search.secondsWithoutStranger};
     }
     const Battles::Room* room = server.battles.Find(search.battle);
     if (!room) return {search.ticket, "error", {}};

@@ -127,6 +127,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
         REQUIRE(!eve.IsMatched());
         REQUIRE(!ann.IsMatched());
     }
+    CHECK(ann.SendRequest(GetTicketRequest{ann.ticket}).secondsWithoutStranger == 0);
     const double since = FakeSystem::now;
     while (!ann.IsMatched() && FakeSystem::now < since + 100) {
         (void)eve.IsMatched();
