@@ -86,6 +86,7 @@ public:
 private:
     void EndSearch(Player& player);
     void FindBattles(const std::vector<Player*>& candidates);
+    int GetSecondsUntilAlone(const Player& player) const;
     bool CanBeMatched(const Player& player) const;
     bool HasPenalty(const Player& player) const;
     bool MayMeet(const Player& player, const Player& stranger) const;
