@@ -930,18 +930,19 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(ClientAtHome,
-                  "only a battle without a server stops while the player uses another app") {
+                  "only a battle without a companion stops while the player uses another app") {
     const bool& stopsWhileHidden = app.Get<Window>().stopsWhileHidden;
     const Task<bool> launching = Launch(app, {ModeType::HOST});
     WaitForScene("BattleScene");
     Frame();
     CHECK(stopsWhileHidden);
-    GoToHomeScene();
-    CHECK(!stopsWhileHidden);
-    app.Get<BattleData>().Init({app.Get<Data>().me}, {ModeType::REMOTECLIENT});
-    scenes.GoScene(LoadType::BATTLE);
-    WaitForScene("BattleScene");
+    app.Get<BattleData>().info.userDataP2 = app.Get<Data>().me;
     Frame();
+    CHECK(!stopsWhileHidden);
+    app.Get<Fighters>().hasQuitFriend.Set(true);
+    Frame();
+    CHECK(stopsWhileHidden);
+    GoToHomeScene();
     CHECK(!stopsWhileHidden);
 }
 

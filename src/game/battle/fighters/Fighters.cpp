@@ -59,6 +59,8 @@ Player* Fighters::Friend() const {
     return P1 && !P1->net.IsOwnedLocally() ? P1 : P2 && !P2->net.IsOwnedLocally() ? P2 : nullptr;
 }
 
+bool Fighters::HasCompanion() const { return data.info.userDataP2 && !hasQuitFriend.Get(); }
+
 bool Fighters::AreAllPlayersDead() const {
     return std::ranges::all_of(listPlayer, [](const Player* player) { return player->IsDead(); });
 }

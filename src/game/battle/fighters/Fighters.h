@@ -35,6 +35,8 @@ public:
     bool AreAllPlayersDead() const;
     // The other player has left for good or did not join in time.
     Property<bool> hasQuitFriend;
+    // Returns whether there is another player who waits if this one is away.
+    bool HasCompanion() const;
 
     std::vector<WeakRef<Character>> listEnemy;
     bool HasLiveEnemy() const;

@@ -11,6 +11,7 @@ class BattleView final : public Component {
 public:
     explicit BattleView(Object& scene);
     void Start() override;
+    void Update() override;
     void OnDestroy() override;
 
 private:
