@@ -91,7 +91,8 @@ void BattleNetClient::Update() {
         FinishLeaving();
     // The countdown does not end the attempt that follows a lost connection: if the phone has slept
     // for longer than the countdown, the server may still wait for the player.
-    if (connectionState == ConnectionState::ReconnectPrompt && GetReconnectSecondsLeft() <= 0)
+    if (connectionState == ConnectionState::ReconnectPrompt && GetReconnectSecondsLeft() <= 0 &&
+        !IsServerStillWaiting())
         LeaveLostBattle();
     // After a reconnection the message has to wait until the player's fighter exists again.
     if (mustReportCompanionQuit && scene.fighters.Me()) OnCompanionQuit();
@@ -102,17 +103,25 @@ int BattleNetClient::GetReconnectSecondsLeft() const {
     return reconnectSeconds - static_cast<int>(std::ceil(Now() - disconnectedAt));
 }
 
+// Returns whether the player can still return after the countdown, because they have no companion.
+// Players who have won need not return.
+bool BattleNetClient::IsServerStillWaiting() const {
+    return !scene.fighters.HasCompanion() && !hasWon &&
+           Now() < disconnectedAt + BattleData::timeReturnAlone;
+}
+
 std::optional<BattleAlert> BattleNetClient::GetConnectionAlert() const {
     if (connectionState == ConnectionState::Failed) return failureAlert;
     if (connectionState != ConnectionState::ReconnectPrompt) return {};
-    return BattleAlert{"网络断开，要重新连接吗？",
-                       "重连（" + std::to_string(GetReconnectSecondsLeft()) + "）"};
+    const int secondsLeft = GetReconnectSecondsLeft();
+    if (secondsLeft <= 0) return BattleAlert{"网络断开，重连中……", "退出"};
+    return BattleAlert{"网络断开，要重新连接吗？", "重连（" + std::to_string(secondsLeft) + "）"};
 }
 
 void BattleNetClient::PressAlertButton() {
-    if (connectionState == ConnectionState::ReconnectPrompt)
+    if (connectionState == ConnectionState::ReconnectPrompt && GetReconnectSecondsLeft() > 0)
         return ConnectToBattle(ConnectionState::Reconnecting);
-    if (connectionState == ConnectionState::Failed) FinishLeaving();
+    if (GetConnectionAlert()) FinishLeaving();
 }
 
 // Closes the connection and shows an error. If the player has already won, shows the result

@@ -31,7 +31,8 @@ public:
         // loading overlay.
         Reconnecting,
         // An alert with a countdown has a button to reconnect. The client also keeps trying to
-        // reconnect if the player does not press it.
+        // reconnect if the player does not press it. If the server waits for longer than the
+        // countdown, the button then leaves the battle.
         ReconnectPrompt,
         // an alert shows why there is no connection; its button leads to the home screen
         Failed,
@@ -67,6 +68,7 @@ private:
 
     double Now() const { return app.loop.clock.realTime; }
     int GetReconnectSecondsLeft() const;
+    bool IsServerStillWaiting() const;
     bool HasResult() const;
 
     BattleScene& scene;
