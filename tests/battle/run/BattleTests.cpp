@@ -560,6 +560,7 @@ TEST_CASE("a player who reconnects is told that the companion has left") {
     battle.Run(3);
     REQUIRE(droppedClient.Me());
     CHECK(droppedClient.shownMessages.find("同伴离开了……游戏变简单了\n") != std::string::npos);
+    CHECK(droppedClient.shownMessages.find("等待同伴重连") == std::string::npos);
 }
 
 TEST_CASE("players who quit a battle, or lose the connection for too long, cannot rejoin it") {
