@@ -91,7 +91,8 @@ static int GetPlayerStrength(const Tables& tables, const StructMe& player, ItemS
 }
 
 // Chooses which players this one can challenge: of some random players, those with the most similar
-// strength. Prefers players whose level is high enough that a boss can copy them.
+// strength. Prefers players whose level is high enough that a boss can copy them. The only player
+// of a server fights against a copy of themselves.
 static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
     const Ranking& players = server.players.rankings.GetRanking(RankedBy::Medals);
@@ -119,6 +120,7 @@ static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     caller.day.areEnemiesOutdated = false;
     for (const auto& [distance, enemy] : byDistance)
         if (std::ssize(caller.day.enemies) < enemyCount) caller.day.enemies.push_back(enemy);
+    if (caller.day.enemies.empty()) caller.day.enemies.push_back(caller.Id());
 }
 
 // Returns whether the player's equipment has become better since their enemies were chosen. New
@@ -130,7 +132,9 @@ static bool HasImprovedEquipment(const GameServer& server, const PlayerRecord& c
 
 static Reply<SeasonalRankEnemyRsp> LoadDuelEnemies(GameServer& server, PlayerRecord& caller,
                                                    const LoadSeasonalRanksMatchedRequest&) {
-    std::erase_if(caller.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
+    std::erase_if(caller.day.enemies, [&](std::int32_t id) {
+        return id == caller.Id() || !server.players.Find(id);  // others may have joined meanwhile
+    });
     if (caller.day.enemies.empty() || caller.day.areEnemiesOutdated ||
         HasImprovedEquipment(server, caller))
         ChooseDuelEnemies(server, caller);
@@ -160,7 +164,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
     if (server.IsAppVersionTooOld(request.version)) return Refusal{"NoValidVersion"};
     if (IsNightlyPause(server.clock.Now())) return Refusal{"NoValidTime"};
     if (season.battle >= maxDuelsEachDay) return Refusal{"BattleTimesLimit"};
-    if (!enemy || enemy == &caller) return Refusal{"NoValidEnemy"};
+    if (!enemy) return Refusal{"NoValidEnemy"};
     if (request.revengeRecordId > 0) {
         if (!CanStartRevengeDuel(server.database, caller, request.revengeRecordId, request.enemy))
             return Refusal{"HasRevenged"};
@@ -181,7 +185,9 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
                    .startedAt = server.clock.Now()};
     BeginSoloFight(server, caller.Id(), SoloFight::RankedDuel);
     StructUserRaw boss = DescribePlayer(server, *enemy, ItemSchemeType::SeasonRank);
-    boss.relationship = RelationshipOf(server.database, caller.Id(), request.enemy);
+    boss.relationship = enemy == &caller
+                            ? RelationshipType::SELF
+                            : RelationshipOf(server.database, caller.Id(), request.enemy);
     return SeasonalRankBossRsp{caller.duel.token, caller.me.profile.star - price, season.myScore,
                                std::move(boss)};
 }
@@ -205,14 +211,16 @@ static int EndDuel(GameServer& server, PlayerRecord& caller, PlayerRecord& enemy
     const int change = hasWon ? scoreChanges.scoreWin : scoreChanges.scoreLose;
     ++caller.seasonalRank.battleTotal;
     caller.seasonalRank.task = std::min(caller.seasonalRank.task + hasWon, winsForTaskReward);
-    PlayerRecord& winner = hasWon ? caller : enemy;
-    ++winner.me.profile.medal;
-    SaveFightRecord(server, enemy,
-                    {.challenger = caller.Id(),
-                     .bossHasLost = hasWon,
-                     .copiedPlayerSeasonScoreChange = ChangeSeasonScore(enemy, -change),
-                     .isRevenge = caller.duel.isRevenge,
-                     .allowsRevenge = hasWon && !caller.duel.isRevenge});
+    if (hasWon) ++caller.me.profile.medal;
+    if (&enemy != &caller) {
+        if (!hasWon) ++enemy.me.profile.medal;
+        SaveFightRecord(server, enemy,
+                        {.challenger = caller.Id(),
+                         .bossHasLost = hasWon,
+                         .copiedPlayerSeasonScoreChange = ChangeSeasonScore(enemy, -change),
+                         .isRevenge = caller.duel.isRevenge,
+                         .allowsRevenge = hasWon && !caller.duel.isRevenge});
+    }
     ChangeSeasonScore(caller, change);
     AddGuildContribution(server, caller);
     return change;

@@ -536,6 +536,28 @@ TEST_CASE(
     CHECK(PlayRankedDuel(ann, bob.id, 0, 1) == "");
 }
 
+TEST_CASE("the only player of a server fights ranked duels against a copy of themselves") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const auto getOpponents = [&] {
+        std::vector<std::int32_t> ids;
+        for (const auto& opponent : ann.SendRequest(LoadSeasonalRanksMatchedRequest{}).infoEnemies)
+            ids.push_back(opponent.user);
+        return ids;
+    };
+    for (const int result : {0, 1}) {
+        CHECK(getOpponents() == std::vector{ann.id});
+        CHECK(PlayRankedDuel(ann, ann.id, 0, result) == "");
+        CHECK(ann.GetAccount().profile.medal == result);
+    }
+    const SeasonalRank rank = ann.SendRequest(LoadMySeasonalRankRequest{});
+    CHECK(rank.status.battleTotal == 2);
+    CHECK(ann.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords.empty());
+    getOpponents();
+    const TestPlayer bob(world, "bob");
+    CHECK(getOpponents() == std::vector{bob.id});
+}
+
 TEST_CASE("a player can still challenge opponents who were offered on the previous day") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");

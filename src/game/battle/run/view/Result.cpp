@@ -190,7 +190,8 @@ void Result::AddCompanionOrBoss(const StructUser& user) {
     card.AddChild("friendTag")
         .Place(20, 3, 12, 9.25f)
         .Add<Label>(FormatPlayerTag(app, user), ui.Font(13, UiKit::black));
-    if (user.relationship != RelationshipType::FRIEND)
+    if (user.relationship != RelationshipType::FRIEND &&
+        user.relationship != RelationshipType::SELF)
         card.AddChild("friendLike").Place(4, 4, 33, 7).Add<LikeButton>(user);
 }
 
