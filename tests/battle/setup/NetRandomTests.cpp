@@ -6,6 +6,7 @@
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/setup/NetRandom.h"
 #include "game/data/Tables.h"
+#include "game/data/TreasureIds.h"
 #include "tests/TestFolder.h"
 
 using Numbers = std::vector<std::int32_t>;
@@ -88,4 +89,14 @@ TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it c
 
     random.RestoreTreasurePool(SlotType::P1, {{first[2] + 1, first[3]}, 7});
     CHECK(random.GetValueMerchant(SlotType::P1) == Numbers{121, first[3], first[2] + 1});
+}
+
+TEST_CASE("players without a companion skip the tier that only works with one") {
+    for (const bool hasTwoPlayers : {true, false}) {
+        NetRandom random(1, {.hasTwoPlayers = hasTwoPlayers}, GetTables(), true);
+        random.RestoreTreasurePool(SlotType::P1, {{TreasureId::MoonWolf}, 7});
+        random.RemoveTreasure(SlotType::P1, TreasureId::MoonWolf, {});
+        CHECK(random.GetTreasurePool(SlotType::P1).treasures ==
+              Numbers{hasTwoPlayers ? TreasureId::SharedHowl : TreasureId::LateMoon});
+    }
 }

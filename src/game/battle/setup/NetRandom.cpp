@@ -43,6 +43,7 @@ NetRandom::NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& t
     : seedNet(seed),
       tables(tables),
       isServerOrHost(isServerOrHost),
+      hasTwoPlayers(playerSetup.hasTwoPlayers),
       randomWorld(GenerateRandomSequence(seed, sequenceLength)),
       playerRandoms{MakePlayerRandom(ComputePlayerSeed(seed, 2, 100000), playerSetup.levelP1,
                                      playerSetup.hasTwoPlayers),
@@ -100,6 +101,9 @@ void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
     const TreasureMeta& takenTreasure = tables.GetTreasure(id);
     const TreasureMeta* nextTier =
         tables.GetTreasureByTag(takenTreasure.tag1, takenTreasure.tag2 + 1);
+    // This tier only has an effect if a companion rages.
+    if (nextTier && nextTier->id == TreasureId::SharedHowl && !hasTwoPlayers)
+        nextTier = tables.GetTreasureByTag(takenTreasure.tag1, takenTreasure.tag2 + 2);
     if (nextTier && !std::ranges::count(treasures, nextTier->id) &&
         !std::ranges::count(owned, nextTier->id))
         treasures.push_back(nextTier->id);

@@ -69,7 +69,7 @@ private:
     PlayerRandom MakePlayerRandom(std::int32_t seed, int level, bool hasCompanion) const;
 
     const Tables& tables;
-    const bool isServerOrHost;
+    const bool isServerOrHost, hasTwoPlayers;
     const std::vector<std::int32_t> randomWorld;
     std::array<PlayerRandom, 2> playerRandoms;
 };
