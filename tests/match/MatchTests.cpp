@@ -803,29 +803,31 @@ TEST_CASE_FIXTURE(AnnHasInvitedBob,
     CHECK(PlayUntil({&ann, &bob}, [&] { return bob.invites.HasPaired(); }));
 }
 
-TEST_CASE(
-    "teams: if the invited player is searching for a match, the invitation is shown again after "
-    "the search") {
+TEST_CASE("teams: a player who searches for strangers can accept an invitation") {
     World world;
-    BattleClient ann(world, "ann"), bob(world, "bob");
+    BattleClient ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     MakeFriends(ann, bob);
     bob.matchmaking->SingleAsync();
     InviteFriend(ann, bob, TeamPlayMode::PVE);
-    bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
-    CHECK(bob.shownMessages.toasts.back() == "匹配时无法加入……");
-    CHECK(!bob.invites.pendingInvitation.Get());
-    REQUIRE(PlayUntil({&bob}, [&] { return bob.matchmaking->IsClickable(); }));
-    bool isInTeam = false;
-    SUBCASE("the player cancels the search") { bob.matchmaking->CancelMatchmakingAsync(); }
-    SUBCASE("but not if the search ends because another friend has joined the player's team") {
-        BattleClient eve(world, "eve");
-        MakeFriends(bob, eve);
-        TeamUp(bob, eve);
-        isInTeam = true;
+    const Invitation invitation = *bob.invites.pendingInvitation.Get();
+    SUBCASE("which ends the search") {
+        bob.invites.InviteAccept(invitation);
+        CHECK(PlayUntil({&ann, &bob}, [&] {
+            return ann.invites.HasPaired() && bob.invites.HasPaired() &&
+                   !bob.matchmaking->IsMatchmaking();
+        }));
     }
-    REQUIRE(PlayUntil({&bob}, [&] { return !bob.matchmaking->IsMatchmaking(); }));
-    for (int frame = 0; frame < 2; ++frame) bob.Frame();
-    CHECK(bob.invites.pendingInvitation.Get().has_value() == !isInTeam);
+    SUBCASE("after the battle, if one was found first") {
+        eve.matchmaking->SingleAsync();
+        REQUIRE(PlayUntil({&ann, &bob, &eve}, [&] {
+            return bob.matchmaking->buttonState.Get() == MatchButtonState::Uncancellable;
+        }));
+        bob.invites.InviteAccept(invitation);
+        REQUIRE(PlayUntil({&ann, &bob, &eve}, [&] { return HasMetCompanion(bob); }));
+        CHECK(bob.invites.pendingInvitation.Get() == invitation);
+        CHECK(PlayUntil({&ann, &bob, &eve}, [&] { return !ann.shownMessages.toasts.empty(); }));
+        CHECK(ann.shownMessages.toasts.back() == "好友正在战斗，打完就会看到你的邀请。");
+    }
 }
 
 TEST_CASE("teams: two friends who invite each other are in one team") {

@@ -88,15 +88,24 @@ void InviteService::InviteAccept(Invitation invitation) {
     app.loop.Run(*this, Accept(std::move(invitation)));
 }
 
+// Returns when the player no longer searches, or has entered a battle.
+Task<> InviteService::EndSearchForStrangers() {
+    const auto canCancel = [this] {
+        const auto* matchmaking = app.Find<MatchmakingService>();
+        return !matchmaking || matchmaking->IsClickable();
+    };
+    co_await Until(app.loop, canCancel);
+    if (auto* matchmaking = app.Find<MatchmakingService>()) matchmaking->CancelMatchmakingAsync();
+    co_await Until(app.loop, [this] { return !IsMatchmaking(app); });
+}
+
 Task<> InviteService::Accept(Invitation invitation) {
     const std::weak_ptr<StructUser> player = data.me;
-    if (IsMatchmaking(app)) {
-        ToastPlayer(app, "匹配时无法加入……");
-        co_await Until(app.loop, [this] { return !IsMatchmaking(app); });
-        // Shows the invitation again, unless the player has found a battle or is now in a team.
-        if (app.Get<Scenes>().IsHome() && !HasPaired() && data.IsSignedIn(player))
-            pendingInvitation.Set(invitation);
-        co_return;
+    if (IsMatchmaking(app) && !HasPaired()) {
+        co_await EndSearchForStrangers();
+        if (!data.IsSignedIn(player)) co_return;
+        // A battle was found first.
+        if (!app.Get<Scenes>().IsHome()) co_return OfferInvitation(std::move(invitation));
     }
     const Response<InviteAcceptModel> accepted =
         co_await api.InviteAccept(std::to_string(invitation.userId), invitation.inviteId);
@@ -193,7 +202,9 @@ void InviteService::HandleNotice(const Notice& notice) {
     // accountChanged is also emitted after the player's connection was interrupted. Notices about
     // the team may have been lost in that time.
     if (notice.key.starts_with("invite") || is(NoticeKey::accountChanged)) ReloadTeamSoon();
-    if (is(NoticeKey::invite)) OnInvitation(notice);
+    if (is(NoticeKey::invite))
+        OfferInvitation(
+            {notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
     if (is(NoticeKey::inviteBusy)) ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
     if (is(NoticeKey::inviteAccept) && app.Get<Scenes>().IsHome())
         (void)api.InviteApproved(notice.data);
@@ -214,8 +225,9 @@ void InviteService::OnFriendStartedBattle(const std::string& ticket, bool isSnow
     matchmaking->OnInviteFriendStartBattle(ticket);
 }
 
-void InviteService::OnInvitation(const Notice& notice) {
-    pendingInvitation.Set(
-        Invitation{notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
-    if (!app.Get<Scenes>().IsHome()) api.SendInBackground<InviteBusyRequest>(notice.fromUserId);
+// Shows the invitation now, or after the battle if the player is in one. The friend is then told
+// that they have to wait.
+void InviteService::OfferInvitation(Invitation invitation) {
+    if (!app.Get<Scenes>().IsHome()) api.SendInBackground<InviteBusyRequest>(invitation.userId);
+    pendingInvitation.Set(std::move(invitation));
 }

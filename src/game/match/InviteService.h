@@ -32,8 +32,8 @@ public:
     Task<bool> InviteGuildCreate(std::int32_t toGuildId, TeamPlayMode playMode);
     // The invitation to show to the player, if there is one. Set it to nothing to decline.
     Property<std::optional<Invitation>> pendingInvitation;
-    // Joins the team. A player who is searching for a battle cannot join: the invitation is then
-    // shown again after the search, unless the player is in a battle or another team by then.
+    // Joins the team. This ends the player's search for strangers. If that has just found a battle,
+    // the invitation is shown again after the battle.
     void InviteAccept(Invitation invitation);
     // emitted when the player has accepted an invitation and joined the team
     Event<TeamPlayMode> joined;
@@ -61,6 +61,7 @@ public:
 private:
     Task<bool> SendInvitation(std::int32_t user, std::int32_t guild, TeamPlayMode playMode);
     Task<> Accept(Invitation invitation);
+    Task<> EndSearchForStrangers();
     Task<> PollTeam();
     void ApplyTeam(const TeamModel& current);
     void OnTeamEnded();
@@ -68,7 +69,7 @@ private:
     void EndTeam();
     void HandleNotice(const Notice& notice);
     void OnFriendStartedBattle(const std::string& ticket, bool isSnowballs);
-    void OnInvitation(const Notice& notice);
+    void OfferInvitation(Invitation invitation);
 
     App& app;
     const Data& data;

@@ -189,6 +189,7 @@ void ChatWindow::Submit(const std::string& text) {
 void ChatWindow::AcceptInvitation(const ChatMessage& message) {
     const CustomElem& invitation = *message.customElem;
     PlaySFX(app, "tap");
+    if (IsMatchmaking(app)) return ToastPlayer(app, "匹配时无法加入……");
     app.Get<InviteService>().InviteAccept({ParsePlayerOrGuildId(message.sendID),
                                            message.senderNickname, invitation.description,
                                            PlayModeOf(invitation.extension)});
