@@ -206,6 +206,7 @@ void InviteService::HandleNotice(const Notice& notice) {
         OfferInvitation(
             {notice.fromUserId, notice.fromName, notice.data, PlayModeOf(notice.extension)});
     if (is(NoticeKey::inviteBusy)) ToastPlayer(app, "好友正在战斗，打完就会看到你的邀请。");
+    if (is(NoticeKey::inviteTaken)) ToastPlayer(app, "好友在别的小队里，离开后才能和你组队。");
     if (is(NoticeKey::inviteAccept) && app.Get<Scenes>().IsHome())
         (void)api.InviteApproved(notice.data);
     const bool isSnowballs = is(NoticeKey::inviteStartSnowBallBattle);

@@ -3,8 +3,9 @@
 
 // The kinds of notices, as sent in Notice::key.
 namespace NoticeKey {
-inline constexpr const char* invite = "invite";          // a friend invites the player to a team
-inline constexpr const char* inviteBusy = "inviteBusy";  // the invited friend is in a battle
+inline constexpr const char* invite = "invite";            // a friend invites the player to a team
+inline constexpr const char* inviteBusy = "inviteBusy";    // the invited friend is in a battle
+inline constexpr const char* inviteTaken = "inviteTaken";  // the invited friend is in another team
 inline constexpr const char* inviteAccept = "inviteAccept";
 inline constexpr const char* inviteQuit = "inviteQuit";
 // The other player in the team has gone offline, so the client must reload the team.
