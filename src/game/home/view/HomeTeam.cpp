@@ -10,6 +10,7 @@
 #include "game/match/view/TeamParts.h"
 #include "game/platform/Mini.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/Notification.h"
 #include "game/ui/view/OneClick.h"
 
@@ -58,8 +59,7 @@ void HomeTeam::Start() {
             ? isle.PlayCompanionFoundEffect()
             : isle.ShowCompanionSearchEffect(state == MatchButtonState::Matching);
     });
-    inviteService.pendingInvitation.Watch(
-        *this, [this](const auto& invitation) { ShowInvitation(invitation); });
+    app.loop.Run(*this, ShowInvitationsAfterLoading());
     app.Get<Mini>().teamInviteReceived.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isSnowballs = link.Mode == "friendsVs";
@@ -77,6 +77,16 @@ void HomeTeam::ShowOrHideCompanion() {
         isle.ShowCompanion(*friendUser, false);
     else
         isle.HideCompanion(false);
+}
+
+// After some battles, a screen for the next one opens below the loading screen. It would cover an
+// invitation that was shown before.
+Task<> HomeTeam::ShowInvitationsAfterLoading() {
+    co_await Until(app.loop, [this] {
+        return &LoadingScreen::GetTopCanvas(app) == app.Get<UiKit>().GetCanvas();
+    });
+    inviteService.pendingInvitation.Watch(
+        *this, [this](const auto& invitation) { ShowInvitation(invitation); });
 }
 
 void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {

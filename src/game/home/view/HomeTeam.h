@@ -15,6 +15,7 @@ public:
 private:
     void AddInviteButton();
     void ShowOrHideCompanion();
+    Task<> ShowInvitationsAfterLoading();
     void ShowInvitation(const std::optional<Invitation>& invitation);
 
     const UiKit& ui;
