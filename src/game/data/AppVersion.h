@@ -7,7 +7,7 @@
 // The version of this release. Players with the previous one use the new game server, too, often
 // for days. If it does not understand their requests any more, or if prices have changed, also set
 // OldestVersion in content/Settings.txt to this version.
-inline constexpr std::string_view appVersion = "1.6.0";
+inline constexpr std::string_view appVersion = "1.7.0";
 
 // Converts a version such as 1.2.3 to a number such as 10203, the form in which versions are
 // compared and clients send theirs. Missing parts count as 0, a fourth part is ignored. Returns
