@@ -1,5 +1,6 @@
 // Endpoints for purchases with real money. Payments are only simulated, so production servers grant
-// no orders.
+// no orders. A real payment service must also replace IsSignatureValid: players know the SignInKey,
+// so they could confirm their own payments.
 #include "server/Payments.h"
 
 #include "engine/core/Settings.h"

@@ -21,7 +21,8 @@ static constexpr auto notInGuildText = "你不在这个公会里……";
 // Seconds in which the payment app may report the result of an order.
 static constexpr int reportTimeout = 300;
 
-// Payments are only simulated so far, and simulated payments fail in production.
+// Payments are only simulated so far, and simulated payments fail in production: see also
+// server/Payments.cpp.
 bool HasPaymentService(const Data& data) { return !data.isProduction; }
 
 static bool IsMiniGamePaymentChannel(PaymentChannel channel) {

@@ -459,7 +459,8 @@ static constexpr ConsoleCommand commands[] = {
      "each ITEM, such as weapon19, replaces the copied item of the same kind; "
      "each TREASURE, such as 66, is the ID of a treasure that the boss gets",
      EquipNextPlayerBoss},
-    {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
+    {"still", "WHO [off]",
+     "stops a fighter, also a bot, from moving and attacking; \"off\" lets it act again",
      FreezeFighter},
     {"put", "WHO X Z [YAW]",
      "moves a fighter to a position relative to player 1; the server follows players at the speed "
