@@ -243,11 +243,9 @@ void BattleNetManager::RemovePlayersWhoTimedOut() {
 
 void BattleNetManager::ReportMissingPlayers() {
     const bool hasAnyoneJoined = std::ranges::any_of(users, &BattleUser::HasJoined);
-    const bool isAnyoneConnected =
-        std::ranges::count(users, Status::Connected, &BattleUser::status) > 0;
     for (const BattleUser& user : users) {
         const bool isMissed =
-            user.HasJoined() ? user.hasLeftEarly && isAnyoneConnected : hasAnyoneJoined;
+            user.HasJoined() ? user.hasLeftEarly && IsAnyoneConnected() : hasAnyoneJoined;
         if (user.IsNoShowOrKicked() && isMissed) playerMissing.Emit(user.userId);
     }
 }
@@ -256,14 +254,14 @@ NoticeNetworkData BattleNetManager::GetReasonToWait() const {
     const auto roundUp = [](double seconds) {
         return static_cast<std::int32_t>(std::ceil(seconds));
     };
-    const bool isAnyoneWaiting =
-        std::ranges::count(users, Status::Connected, &BattleUser::status) > 0;
-    for (const BattleUser& user : users) {
-        if (!isAnyoneWaiting) break;
-        const std::int32_t secondsLeft = roundUp(user.joinDeadline - GetElapsedSeconds());
-        if (user.status == Status::Disconnected) return {WaitReason::FriendReturns, secondsLeft};
-        if (user.status == Status::None) return {WaitReason::Friend, secondsLeft};
-    }
+    // Otherwise, a player who returns would read for a moment that a companion is expected.
+    if (IsAnyoneConnected())
+        for (const BattleUser& user : users) {
+            const std::int32_t secondsLeft = roundUp(user.joinDeadline - GetElapsedSeconds());
+            if (user.status == Status::Disconnected)
+                return {WaitReason::FriendReturns, secondsLeft};
+            if (user.status == Status::None) return {WaitReason::Friend, secondsLeft};
+        }
     const bool isEnding = GetBattleSecondsLeft() <= BattleData::timeServerLifeCountDown;
     return isEnding ? NoticeNetworkData{WaitReason::End, roundUp(GetBattleSecondsLeft())}
                     : NoticeNetworkData();
@@ -279,6 +277,10 @@ bool BattleNetManager::CanAnotherPlayerJoin() const {
     return std::ranges::any_of(users, [](const BattleUser& user) {
         return user.status == Status::None || user.status == Status::Disconnected;
     });
+}
+
+bool BattleNetManager::IsAnyoneConnected() const {
+    return std::ranges::count(users, Status::Connected, &BattleUser::status) > 0;
 }
 
 bool BattleNetManager::IsAwaitingNewPlayer() const {

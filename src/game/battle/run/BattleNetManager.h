@@ -76,6 +76,7 @@ private:
     void ShutDownBattle(const char* message);
     bool HasNoOpponent() const;
     bool IsSnowballFightOver() const;
+    bool IsAnyoneConnected() const;
 
     double GetElapsedSeconds() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;
