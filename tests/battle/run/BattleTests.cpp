@@ -739,12 +739,16 @@ TEST_CASE("a battle ends after 15 minutes") {
     CHECK(GetAlertText(client) == "梦境的时间到了/醒来");
 }
 
-TEST_CASE("a battle ends after 30 seconds if no player joins it") {
-    SimBattle battle;
+TEST_CASE("a battle ends after 30 seconds if no player joins it, but later if there is only one") {
+    SimBattle battle, loneBattle({}, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}});
     battle.Run(29);
     CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
     battle.Run(5);
     CHECK(battle.server.app.Get<BattleNetManager>().IsOver());
+    loneBattle.Run(290);
+    const SimPeer& slowClient = loneBattle.Join(1);
+    loneBattle.Run(2);
+    CHECK(slowClient.Me());
 }
 
 TEST_CASE("a battle with a single player needs no network connection") {

@@ -89,6 +89,8 @@ void BattleNetManager::StartBattle() {
 void BattleNetManager::OpenServer() {
     for (const auto& [userId, secret] : scene.connectionSettings.userSecrets)
         users.push_back({userId});
+    // A slow phone may first have to download the music of this map.
+    if (users.size() == 1) users[0].joinDeadline = BattleData::timeReturnAlone;
     const auto findKey = [this](std::uint64_t user) -> std::optional<Net::Key> {
         for (const auto& [userId, secret] : scene.connectionSettings.userSecrets)
             if (static_cast<std::uint64_t>(userId) == user) return Net::DeriveKey(secret);

@@ -85,8 +85,8 @@ public:
     bool HasLaterPlayerBoss() const;
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
-    // Seconds in which a player without a companion can return after the connection was lost.
-    // Nobody waits for them, so a phone call must not end the run.
+    // Seconds in which a player without a companion must join, or return after the connection was
+    // lost. Nobody waits for them, so a phone call or a slow download must not end the run.
     static constexpr double timeReturnAlone = 300;
     static constexpr double timeServerLife = 900;  // seconds; limit for TimeLimitScope::Battle
     // Players see a countdown when only this many seconds are left.

@@ -111,7 +111,7 @@ void BattleView::Start() {
 }
 
 // A player without a companion must not lose while they use another app, for example during a call.
-// Until the player has joined, the client continues, because the server does not wait for long.
+// Until the player has joined, the client continues, because the server does not wait for ever.
 void BattleView::Update() {
     app.Get<Window>().stopsWhileHidden = battle.fighters.Me() && !battle.fighters.HasCompanion();
 }
