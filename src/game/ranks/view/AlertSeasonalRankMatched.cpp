@@ -14,6 +14,8 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlayerName.h"
 
+static constexpr float headerHeight = 7, opponentHeight = 17, bottomMargin = 2;  // dp
+
 static std::string FormatScores(const std::string& rank, const std::string& equipment) {
     return AttributeIcon(TextIcon::Points) + " " + rank + "  " +
            AttributeIcon(TextIcon::EquipmentScore) + " " + equipment;
@@ -23,7 +25,7 @@ void AlertSeasonalRankMatched::Start() {
     opensWithoutSound = true;
     alertClosesAt = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
-    Open(60);
+    Open(headerHeight + opponentHeight * float(offeredOpponents.size()) + bottomMargin);
     // A few pixels further to the right than the content of the screen below it.
     SetCardLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
     const auto& me = app.Get<Data>().me;
@@ -33,10 +35,10 @@ void AlertSeasonalRankMatched::Start() {
         .Add<Label>(FormatScores(std::to_string(myScore), std::to_string(equipment)),
                     ui.Font(13, UiKit::black))
         .wrapsLines = false;
-    float top = 7;
+    float top = headerHeight;
     for (const SeasonalRankEnemy& enemy : offeredOpponents) {
         AddEnemy(enemy, top);
-        top += 17;
+        top += opponentHeight;
     }
 }
 
