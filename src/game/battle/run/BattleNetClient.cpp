@@ -114,7 +114,7 @@ std::optional<BattleAlert> BattleNetClient::GetConnectionAlert() const {
     if (connectionState == ConnectionState::Failed) return failureAlert;
     if (connectionState != ConnectionState::ReconnectPrompt) return {};
     const int secondsLeft = GetReconnectSecondsLeft();
-    if (secondsLeft <= 0) return BattleAlert{"网络断开，重连中……", "退出"};
+    if (secondsLeft <= 0) return BattleAlert{"网络断开，重连中……", "退出", true};
     return BattleAlert{"网络断开，要重新连接吗？", "重连（" + std::to_string(secondsLeft) + "）"};
 }
 

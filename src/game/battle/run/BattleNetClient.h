@@ -9,6 +9,7 @@ class BattleScene;
 
 struct BattleAlert {  // covers the whole screen and has one button
     std::string text, buttonText;
+    bool asksBeforeLeaving = false;  // the button ends a battle that could still continue
     bool operator==(const BattleAlert&) const = default;
 };
 

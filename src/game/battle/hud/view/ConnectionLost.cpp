@@ -1,6 +1,7 @@
 #include "game/battle/hud/view/ConnectionLost.h"
 
 #include "game/battle/run/BattleNetClient.h"
+#include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/Loading.h"
 #include "game/ui/view/LoadingScreen.h"
 
@@ -16,6 +17,16 @@ void ConnectionLost::Update() {
     connectionAlert = LoadingScreen::GetTopCanvas(app).AddChild("Alert").Add<Alert>();
     connectionAlert->stringContent = clientAlert->text;
     connectionAlert->stringButton = clientAlert->buttonText;
+    if (clientAlert->asksBeforeLeaving) {
+        // This button replaces the one for reconnecting, which impatient players tap repeatedly.
+        // The menu belongs to the alert, so both disappear when the connection is back.
+        connectionAlert->dismissWhenClickAlert = false;
+        connectionAlert->OnClick = [&alert = connectionAlert->object, &client] {
+            alert.AddChild("ActionSheet").Add<ActionSheet>().actions = {
+                {"退出游戏", [&client] { client.PressAlertButton(); }}};
+        };
+        return;
+    }
     connectionAlert->OnClick = [this, &client] {
         connectionAlert = {};  // the alert closes itself
         client.PressAlertButton();
