@@ -71,7 +71,7 @@ public:
     void ServeFolder(const std::filesystem::path& folder,
                      StaticFiles::NeedsPreviousPage needsPreviousPage);
 
-    // Accepts the WebSockets of players at the path /battle/relay, see BattleRelay. `findPlayer`
+    // Accepts the WebSockets of players at /battle/relay and below, see BattleRelay. `findPlayer`
     // gets the query of the address. It returns nothing if the browser may not connect.
     using FindRelayedPlayer =
         std::function<std::optional<BattleRelay::Player>(std::string_view query)>;

@@ -10,11 +10,12 @@
 // WebSocket to the game server.
 class BrowserWebSocket final : public Net::DatagramSocket {
 public:
-    BrowserWebSocket(std::uint16_t port, const std::string& query, bool isEncrypted = false)
+    BrowserWebSocket(std::uint16_t port, const std::string& query, bool isEncrypted = false,
+                     const std::string& path = "/battle/relay")
         : connection(port) {
         if (isEncrypted) connection.Encrypt();
         fcntl(connection.socket, F_SETFL, O_NONBLOCK);
-        connection.SendBytes("GET /battle/relay?" + query +
+        connection.SendBytes("GET " + path + "?" + query +
                              " HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
                              "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n");
     }

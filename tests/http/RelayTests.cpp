@@ -29,7 +29,8 @@ struct RelayServer {
 
     std::unique_ptr<BrowserWebSocket> Connect(const std::string& query) {
         auto connected = std::async(std::launch::async, [&] {
-            return std::make_unique<BrowserWebSocket>(http->Port(), query, tls.has_value());
+            return std::make_unique<BrowserWebSocket>(http->Port(), query, tls.has_value(),
+                                                      "/battle/relay/1");
         });
         WaitUntil([&] { return connected.wait_for(0s) == std::future_status::ready; });
         auto browser = connected.get();

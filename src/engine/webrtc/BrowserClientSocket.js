@@ -23,9 +23,11 @@ addToLibrary({
     },
 
     // Opens a WebSocket to the game server, which passes the datagrams on (see BattleRelay).
+    // Each path is different, because Firefox delays a new WebSocket if earlier ones with the same
+    // path have failed.
     $openWebSocket: (socket, use) => {
         const {name, password} = socket.server, origin = location.origin.replace("http", "ws");
-        const webSocket = new WebSocket(`${origin}/battle/relay?${name}:${password}`);
+        const webSocket = new WebSocket(`${origin}/battle/relay/${Date.now()}?${name}:${password}`);
         socket.connections.push(webSocket);
         webSocket.onopen = () => use(webSocket);
     },
