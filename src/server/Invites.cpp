@@ -138,9 +138,7 @@ static Reply<> SendBattleInvitation(GameServer& server, const PlayerRecord& call
                                                   .fromUserId = caller.Id(),
                                                   .fromName = caller.me.profile.name,
                                                   .extension = request.extension});
-    // If the friend is in a battle, their phone reports it, see NotifyInviterOfBusyPlayer.
-    if (TeamCompanionOf(server, request.toUserId) > 0 &&
-        server.matchmaker[request.toUserId].state != MatchmakingState::InBattle)
+    if (TeamCompanionOf(server, request.toUserId) > 0)
         server.notices.QueueNotice(caller.Id(),
                                    {.key = NoticeKey::inviteTaken, .fromUserId = request.toUserId});
     return Ok{};
@@ -227,12 +225,11 @@ static Reply<> NotifyInviterOfBusyPlayer(GameServer& server, const PlayerRecord&
                                          const InviteBusyRequest& request) {
     if (RelationshipOf(server.database, me.Id(), request.toUserId) != RelationshipType::FRIEND)
         return Refusal{"InviteExpired"};
-    if (!TryConsumeNoticeLimit(server, NoticeKey::inviteBusy, me.Id(), request.toUserId))
-        return Ok{};
-    const bool hasTeam = TeamCompanionOf(server, me.Id()) > 0;
-    server.notices.QueueNotice(
-        request.toUserId,
-        {.key = hasTeam ? NoticeKey::inviteTaken : NoticeKey::inviteBusy, .fromUserId = me.Id()});
+    // If this player is in a team, SendBattleInvitation has told the friend so.
+    if (TeamCompanionOf(server, me.Id()) == 0 &&
+        TryConsumeNoticeLimit(server, NoticeKey::inviteBusy, me.Id(), request.toUserId))
+        server.notices.QueueNotice(request.toUserId,
+                                   {.key = NoticeKey::inviteBusy, .fromUserId = me.Id()});
     return Ok{};
 }
 

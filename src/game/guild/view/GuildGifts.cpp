@@ -57,7 +57,7 @@ void GuildGifts::Start() {
                                       guild = myGuild.value_or(GuildDetail{});
                                       Refresh();
                                   });
-    GiftCalendar::Start();
+    GiftCalendar::Start();  // needs to know whether the guild has the card
     CloseOnGuildExit(*this);
 }
 
